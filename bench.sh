@@ -1,0 +1,9 @@
+#!/usr/bin/env bash
+# Runs the benchmarks of one folder (core, scene, modeling, render, anim, ui, host), or all: ./bench.sh [folder [name]]
+set -euo pipefail
+cd "$(dirname "$0")"
+tools/build.sh release >/dev/null
+for program in build/release/bench_${1:-*}; do
+    echo "${program##*/bench_}"
+    "$program" "${2:-}"
+done

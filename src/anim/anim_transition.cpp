@@ -1,0 +1,463 @@
+#include "anim/anim_transition.h"
+
+#include "anim/anim_globals.h"
+#include "anim/anim_pose.h"
+#include "anim/anim_track.h"
+#include "anim/path_action.h"
+#include "anim/seeds.h"
+#include "scene/scene.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+// ---- Settings
+
+void AnimTransition::setSequenceParams(const AnimSequenceParams& other)
+{
+    sequence = other;
+    modified = true;
+}
+
+void AnimTransition::setPath(const AnimPath& other)
+{
+    path = other;
+    modified = true;
+}
+
+void AnimTransition::setPathAction(const AnimPathAction& other)
+{
+    action.copyFrom(other);
+    modified = true;
+}
+
+void AnimTransition::setVis(const AnimVis& other)
+{
+    vis = other;
+    modified = true;
+}
+
+void AnimTransition::resetSettings()
+{
+    takeSettings(AnimTransition(track));
+    clearLaunchOrder();
+    for (AnimElement& element : elements)
+        element.reverseArch = false;
+}
+
+void AnimTransition::takeSettings(const AnimTrackSegment& other)
+{
+    if (other.segmentKind() != TransitionSegment)
+        return;
+    const AnimTransition& transition = static_cast<const AnimTransition&>(other);
+    doAutoSmooth = transition.doAutoSmooth;
+    smoothing = transition.smoothing;
+    sequence = transition.sequence;
+    path = transition.path;
+    action = transition.action;
+    vis = transition.vis;
+    modified = true;
+}
+
+void AnimTransition::clearLaunchOrder()
+{
+    launchOrder.clear();
+    modified = true;
+}
+
+void AnimTransition::reverseLaunchOrder()
+{
+    std::reverse(launchOrder.begin(), launchOrder.end());
+    modified = true;
+}
+
+bool AnimTransition::toggleArchDirection(const Array<SceneMember*>& objects)
+{
+    const Array<NamedRef> targets = expand(objects);
+    for (const NamedRef& target : targets) {
+        bool& reverse = elements[elementIndex(target)].reverseArch;
+        reverse = !reverse;
+        modified = true;
+    }
+    return targets.count();
+}
+
+// ---- What is kept until something changes
+
+void AnimTransition::findPoses()
+{
+    m_poses[From] = track.poseBeside(this, -1);
+    m_poses[To] = track.poseBeside(this, 1);
+    m_poses[Before] = doAutoSmooth && m_poses[From] ? track.poseBeside(m_poses[From], -1) : nullptr;
+    m_poses[After] = doAutoSmooth && m_poses[To] ? track.poseBeside(m_poses[To], 1) : nullptr;
+}
+
+int AnimTransition::frameOf(End end) const
+{
+    return end <= From ? m_poses[end]->lastFrame() : m_poses[end]->frameStart;
+}
+
+Array<AnimState> AnimTransition::statesAt(End end) const
+{
+    Array<AnimState> out;
+    out.setCount(elements.count());
+    if (AnimPose* pose = m_poses[end]) {
+        const Array<AnimState> states = pose->states(frameOf(end));
+        for (int i = 0; i < elements.count(); i++)
+            if (const int j = pose->elementIndex(elements[i].target, i); j >= 0)
+                out[i] = states[j];
+    }
+    return out;
+}
+
+void AnimTransition::update()
+{
+    findPoses();
+    std::array<double, 3 * EndCount + 1> key{track.scene()->animGlobals()->framesPerSecond()};
+    for (int end = 0; end < EndCount; end++)
+        if (AnimPose* pose = m_poses[end]) {
+            key[3 * end + 1] = pose->stamp();
+            key[3 * end + 2] = pose->frameStart;
+            key[3 * end + 3] = pose->length;
+        }
+    if (!modified && key == m_key && m_ends[From].count() == elements.count())
+        return;
+    modified = false;
+    m_key = key;
+
+    // Who is missing at one end stands as at the other one, or at home.
+    for (const End end : {Before, From, To, After})
+        m_ends[end] = statesAt(end);
+    const Array<AnimState> home = homeStates();
+    const auto fill = [&](End end, const Array<AnimState>& other) {
+        for (int i = 0; i < elements.count(); i++)
+            if (!m_ends[end][i].placed)
+                m_ends[end][i] = other[i];
+    };
+    fill(From, m_ends[To]);
+    fill(From, home);
+    fill(To, m_ends[From]);
+    fill(Before, m_ends[From]);
+    fill(After, m_ends[To]);
+    if (sequence.minimizeRotations && action.actionType == AnimPathAction::NoAction)
+        for (int i = 0; i < elements.count(); i++) {
+            Placement& to = m_ends[To][i].placement;
+            to.rotation = nearestEuler(to.transform().rotationMatrix(), m_ends[From][i].placement.rotation);
+        }
+
+    m_units = units(m_ends[From], false);
+    m_slotUnits = units(m_ends[From], true);
+    m_firstOfUnit.clear();
+    for (int i = 0; i < elements.count(); i++)
+        if (m_units.unitOf[i] == m_firstOfUnit.count())
+            m_firstOfUnit.append(i);
+    for (int end = 0; end < EndCount; end++)
+        m_unitPlaces[end] = m_units.places(m_ends[end]);
+    path.renewStyleSeeds(false, false, m_units.count);
+    computeSlots();
+}
+
+// ---- The cascade
+
+void AnimTransition::fillLaunchOrder()
+{
+    const SceneX* scene = track.scene();
+    Array<SceneMember*> selection;
+    for (int i = 0; i < scene->selectionCount(); i++)
+        selection.append(scene->selectionAt(i));
+    launchOrder = expand(selection);
+    if (sequence.launchType == AnimSequenceParams::ReverseSelection)
+        reverseLaunchOrder();
+    for (const AnimElement& element : elements)
+        if (launchOrder.indexOf(element.target) < 0)
+            launchOrder.append(element.target);
+}
+
+// The slots in the order in which they start
+Array<int> AnimTransition::launchSequence()
+{
+    const int n = m_slotUnits.count;
+    const Array<Vec3> places = m_slotUnits.places(m_ends[From]);
+    Array<double> rank;
+    rank.setCount(n);
+    const auto rankBy = [&](auto value) {
+        for (int i = 0; i < n; i++)
+            rank[i] = value(i);
+    };
+    switch (sequence.launchType) {
+    case AnimSequenceParams::ReverseBirth: rankBy([](int i) { return -i; }); break;
+    case AnimSequenceParams::Random:
+        if (sequence.launchSeed == 0 || sequence.launchSeed == 1)
+            sequence.launchSeed = freshSeed();
+        rankBy([&](int i) { return unitRandom(sequence.launchSeed, i); });
+        break;
+    case AnimSequenceParams::Selection: case AnimSequenceParams::ReverseSelection:
+        if (!launchOrder.count())
+            fillLaunchOrder();
+        rankBy([&](int) { return launchOrder.count(); });
+        for (int k = launchOrder.count() - 1; k >= 0; k--)         // of a group the first one counts
+            if (const int i = elementIndex(launchOrder[k], k); i >= 0 && m_slotUnits.unitOf[i] >= 0)
+                rank[m_slotUnits.unitOf[i]] = k;
+        break;
+    case AnimSequenceParams::TopToBottom: rankBy([&](int i) { return -places[i].y; }); break;
+    case AnimSequenceParams::BottomToTop: rankBy([&](int i) { return places[i].y; }); break;
+    case AnimSequenceParams::LeftToRight: rankBy([&](int i) { return places[i].x; }); break;
+    case AnimSequenceParams::RightToLeft: rankBy([&](int i) { return -places[i].x; }); break;
+    }
+    Array<int> order;
+    order.setCount(n);
+    std::iota(order.begin(), order.end(), 0);
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return rank[a] < rank[b]; });
+    return order;
+}
+
+static double fraction(double percent)
+{
+    return std::clamp(percent / 100, 0.0, 1.0);
+}
+
+void AnimTransition::computeSlots()
+{
+    const Array<int> order = launchSequence();
+    const int clump = std::max(sequence.clumps, 1), last = (order.count() - 1) / clump;   // index of the last launch
+    const double apart = 1 - fraction(sequence.overlap), duration = 1 / (1 + last * apart);
+    m_slots.setCount(order.count());
+    for (int k = 0; k < order.count(); k++) {
+        const int launch = k / clump;
+        const double place = last ? double(launch) / last : 0, start = launch * duration * apart;
+        m_slots[order[k]] = {start + 0.9 * fraction(sequence.startGaps) * place * duration,
+                             start + duration - 0.9 * fraction(sequence.endGaps) * (1 - place) * duration};
+    }
+}
+
+// 0 on the last frame of the pose before, 1 on the first one of the pose after
+double AnimTransition::timeShare(double frame) const
+{
+    return std::clamp((frame - frameStart + 1) / (length + 1), 0.0, 1.0);
+}
+
+// The share of the way at a share of the time: slow at both ends, even between.
+static double ease(const AnimSequenceParams& sequence, double time)
+{
+    double start = fraction(sequence.startEase), end = fraction(sequence.endEase);
+    const double amount = fraction(sequence.easeAmount), sum = std::max(start + end, 1.0);
+    start /= sum, end /= sum;
+    const double speed = 1 / (1 - amount * (start + end) / 2);
+    const auto ramp = [&](double t, double length) {
+        return speed * ((1 - amount) * t + amount * t * t / (2 * length));
+    };
+    if (time < start)
+        return ramp(time, start);
+    if (time > 1 - end)
+        return 1 - ramp(1 - time, end);
+    return speed * (time - amount * start / 2);
+}
+
+AnimTransition::Progress AnimTransition::progressOf(int slot, double frame) const
+{
+    const double share = timeShare(frame);
+    if (slot < 0)
+        return {share, share};
+    const auto [start, end] = m_slots[slot];
+    const double time = std::clamp((share - start) / (end - start), 0.0, 1.0);
+    return {time, ease(sequence, time)};
+}
+
+// ---- The way
+
+// Straight from pose to pose, or on a curve through them whose slopes look at the poses beyond.
+AnimTransition::Weights AnimTransition::weightsAt(double v) const
+{
+    if (!doAutoSmooth || !m_poses[From] || !m_poses[To])
+        return {0, 1 - v, v, 0};
+    const double frames = std::max(frameOf(To) - frameOf(From), 1);
+    // A slope mixes the way itself and the way that begins, or ends, at the pose beyond.
+    struct Slope {
+        double own = 1, beyond = 0;
+    } start, end;
+    const auto smooth = [&](Slope& slope, double percent, int framesBeyond) {
+        slope = {1 - percent / 100, percent / 100 * frames / (frames + std::max(framesBeyond, 1))};
+    };
+    if (m_poses[Before])
+        smooth(start, smoothing.startSmooth, m_poses[From]->frameStart - frameOf(Before));
+    if (m_poses[After])
+        smooth(end, smoothing.endSmooth, frameOf(After) - m_poses[To]->lastFrame());
+    const double v2 = v * v, v3 = v2 * v, startSlope = v3 - 2 * v2 + v, endSlope = v3 - v2, atEnd = 3 * v2 - 2 * v3;
+    return {-startSlope * start.beyond,
+            1 - atEnd - startSlope * start.own - endSlope * (end.own + end.beyond),
+            atEnd + startSlope * (start.own + start.beyond) + endSlope * end.own,
+            endSlope * end.beyond};
+}
+
+// value(end) at each pose, mixed
+template <class Value> static auto mix(const std::array<double, 4>& weights, Value value)
+{
+    auto sum = value(0) * weights[0];
+    for (int end = 1; end < 4; end++)
+        sum += value(end) * weights[end];
+    return sum;
+}
+
+// The arch and the overshoot: how far a unit is off the straight line.
+Vec3 AnimTransition::archOffset(int i, double v) const
+{
+    const Vec3 line = m_unitPlaces[To][i] - m_unitPlaces[From][i];
+    const double distance = ::length(line);
+    if (doAutoSmooth || distance < 1e-6)
+        return {};
+    const Vec3 ahead = line * (1 / distance);
+
+    // Direction 0 is up, whether the way leads to the right or to the left, towards the viewer or away.
+    const double first = std::abs(ahead.z) > 1e-6 ? ahead.z : std::abs(ahead.x) > 1e-6 ? ahead.x : ahead.y;
+    const Vec3 axis = first < 0 ? -ahead : ahead;
+    const Vec3 up = std::abs(ahead.y) > 0.9999 ? Vec3(1, 0, 0) : unit(Vec3(0, 1, 0) - ahead * ahead.y);
+    const double degrees = path.directionOf(i) + path.twist * v;
+    const double side = elements[m_firstOfUnit[i]].reverseArch ? -1 : 1;
+    const Vec3 direction = up * Matrix4().setAxisAngle(axis, degrees * M_PI / 180) * side;
+
+    const double top = std::clamp(0.5 + path.bowCenter / 200, 0.05, 0.95);
+    const bool rising = v <= top;
+    const double height = std::sin(M_PI / 2 * (rising ? v / top : (1 - v) / (1 - top)));
+    const double pinch = std::max(rising ? path.startPinch : path.endPinch, 0.f);
+    Vec3 offset = direction * (distance * path.amountOf(i) / 100 * std::pow(std::max(height, 0.0), 1 + pinch / 100));
+
+    const auto overshoot = [](double rest) { return rest < 0.3 ? std::pow(std::sin(M_PI * rest / 0.3), 2) / 360 : 0; };
+    return offset + line * (path.endOvershoot * overshoot(1 - v) - path.startOvershoot * overshoot(v));
+}
+
+Vec3 AnimTransition::unitPlace(int unit, double v) const
+{
+    v = std::clamp(v, 0.0, 1.0);
+    return mix(weightsAt(v), [&](int end) { return m_unitPlaces[end][unit]; }) + archOffset(unit, v);
+}
+
+Array<AnimState> AnimTransition::computeStates(double frame)
+{
+    update();
+    Array<Progress> progress;                                      // of each unit
+    Array<Vec3> offsets;
+    ActionProgress actionProgress;
+    actionProgress.comesBack = true;
+    for (int i = 0; i < m_units.count; i++) {
+        progress.append(progressOf(m_slotUnits.unitOf[m_firstOfUnit[i]], frame));
+        offsets.append(archOffset(i, progress[i].way));
+        actionProgress.shares.append(percentWindow(progress[i].time, action.startTime, action.endTime));
+    }
+
+    Array<AnimState> states = m_ends[From];
+    const double straight = timeShare(frame);
+    for (int e = 0; e < states.count(); e++) {
+        const int i = m_units.unitOf[e];
+        const double v = i < 0 ? straight : progress[i].way;
+        const Placement &from = m_ends[From][e].placement, &to = m_ends[To][e].placement;
+        Placement& p = states[e].placement;
+        p.rotation += (to.rotation - from.rotation) * v;
+        p.scale += (to.scale - from.scale) * v;
+        p.translation += (to.translation - from.translation) * v;
+        if (i < 0) {
+            states[e].opacity = 1;
+            continue;
+        }
+        if (doAutoSmooth)
+            p.translation = mix(weightsAt(v), [&](int end) { return m_ends[end][e].placement.translation; });
+        p.translation += offsets[i];
+        states[e].opacity = vis.opacity(progress[i].time);
+    }
+    act(action, actionProgress, m_units, states);
+    faceAhead(states, progress, actionProgress.shares);
+    return states;
+}
+
+// ---- Facing a direction
+
+static Vec3 sideOf(int face)
+{
+    switch (face) {
+    case AnimPathAction::Back: return {0, 0, -1};
+    case AnimPathAction::Top: return {0, 1, 0};
+    case AnimPathAction::Bottom: return {0, -1, 0};
+    case AnimPathAction::Left: return {-1, 0, 0};
+    case AnimPathAction::Right: return {1, 0, 0};
+    default: return {0, 0, 1};
+    }
+}
+
+// The short way from one direction to another, by a share of the angle. Opposite ones are turned about the given axis,
+// which with `flat` is the only one allowed.
+static Matrix4 turnBetween(Vec3 from, Vec3 to, const Vec3& axis, bool flat, double share)
+{
+    if (flat) {
+        from = from - axis * dot(from, axis);
+        to = to - axis * dot(to, axis);
+    }
+    if (length(from) < 1e-9 || length(to) < 1e-9)
+        return {};
+    from = unit(from), to = unit(to);
+    const Vec3 normal = cross(from, to);
+    const double angle = std::atan2(length(normal), dot(from, to));
+    return Matrix4().setAxisAngle(length(normal) < 1e-9 ? axis : unit(normal), angle * share);
+}
+
+void AnimTransition::faceAhead(Array<AnimState>& states, const Array<Progress>& progress,
+                               const Array<double>& shares) const
+{
+    const int type = action.actionType;
+    const bool toCamera = type == AnimPathAction::FaceCamera, flat = type == AnimPathAction::Follow2D;
+    if (!toCamera && !flat && type != AnimPathAction::Follow3D && type != AnimPathAction::Follow3DRollZ)
+        return;
+    CameraX* camera = track.scene()->cameraAt(0);
+    if (toCamera && !camera)
+        return;
+    const int face = toCamera ? AnimPathAction::Front : action.faceValue;
+    const bool upright = face == AnimPathAction::Front || face == AnimPathAction::Back;
+    const bool topOrBottom = face == AnimPathAction::Top || face == AnimPathAction::Bottom;
+    const Vec3 axis = flat ? (upright ? Vec3(0, 1, 0) : Vec3(0, 0, 1)) : topOrBottom ? Vec3(1, 0, 0) : Vec3(0, 1, 0);
+
+    const Array<Vec3> places = m_units.places(states);
+    Array<Matrix4> turns;
+    for (int i = 0; i < m_units.count; i++) {
+        const int first = m_firstOfUnit[i];
+        const double v = progress[i].way;
+        Vec3 ahead = unitPlace(i, v + 0.001) - unitPlace(i, v - 0.001);
+        if (toCamera) {
+            const AnimTrack::Home* home = track.home(elements[first].target, first);
+            Matrix4 toParent;
+            invertMatrix(toParent, home && home->parentWorld ? *home->parentWorld : Matrix4());
+            ahead = camera->worldMatrix().translation() * toParent - places[i];
+        }
+        const double strength = std::min({1.0, 10 * shares[i], 10 * (1 - shares[i])}) *  // it starts and ends smoothly
+                                (toCamera ? 1 : action.amount2 / 100);
+        const Vec3 side = sideOf(face) * states[first].placement.transform().rotationMatrix();
+        turns.append(turnBetween(side, ahead, axis, flat, strength));
+    }
+    for (int e = 0; e < states.count(); e++)
+        if (const int i = m_units.unitOf[e]; i >= 0)
+            states[e].placement.turnAbout(places[i], turns[i]);
+}
+
+// ---- Cameras
+
+bool AnimTransition::cameraState(int element, double frame, CameraState& out)
+{
+    update();
+    const CameraState* ends[EndCount] = {};
+    for (int end = 0; end < EndCount; end++)
+        if (AnimPose* pose = m_poses[end])
+            if (const int i = pose->elementIndex(elements[element].target, element); i >= 0 && pose->elements[i].camera)
+                ends[end] = &*pose->elements[i].camera;
+    ends[From] = ends[From] ? ends[From] : ends[To];
+    ends[To] = ends[To] ? ends[To] : ends[From];
+    if (!ends[From])
+        return false;
+    ends[Before] = ends[Before] ? ends[Before] : ends[From];
+    ends[After] = ends[After] ? ends[After] : ends[To];
+
+    const Weights weights = weightsAt(progressOf(m_slotUnits.unitOf[element], frame).way);
+    out = *ends[From];
+    for (double CameraState::*number : {&CameraState::aperture, &CameraState::orthoWidth, &CameraState::distance,
+                                        &CameraState::tumbleLeftRight, &CameraState::tumbleUpDown, &CameraState::roll})
+        out.*number = mix(weights, [&](int end) { return ends[end]->*number; });
+    for (Vec3 CameraState::*point : {&CameraState::eye, &CameraState::target})
+        out.*point = mix(weights, [&](int end) { return ends[end]->*point; });
+    return true;
+}

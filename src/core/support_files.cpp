@@ -1,0 +1,80 @@
+#include "core/support_files.h"
+
+#include "core/file.h"
+#include "core/folders.h"
+
+#include <string>
+
+static const char* const supportFolders[] = {"Quorvane Swatches", "Quorvane Environments", "Quorvane Maps"};
+static const char* const settingsFiles[] = {"Quorvane VMRX Button Workspaces", "Quorvane VMRX System Workspaces",
+                                            "Quorvane VMRX User Workspaces", "Quorvane VMRX Prefs"};
+
+static void supportFilesPath(FilePath& out, const char* name)
+{
+    supportFolderPath(out, name, "Support Files - Do not edit");
+}
+
+static bool isFolder(const char* path)
+{
+    const DWORD attributes = GetFileAttributes(path);
+    return attributes != INVALID_FILE_ATTRIBUTES && attributes & FILE_ATTRIBUTE_DIRECTORY;
+}
+
+static bool isLink(const char* path)
+{
+    return GetFileAttributes(path) & FILE_ATTRIBUTE_LINK;
+}
+
+static bool canWriteFolder(const char* folder)
+{
+    const std::string path = std::string(folder) + "\\_test file";
+    AFile file(path.c_str());
+    if (file.openWrite())
+        return false;
+    file.close();
+    return DeleteFile(path.c_str());
+}
+
+// A target folder that was there keeps what it holds, unless `force` is set.
+static void copyFolder(const std::string& source, const std::string& target, bool force)
+{
+    const bool isNew = CreateDirectory(target.c_str(), nullptr);
+    if (!isNew && !force)
+        return;
+    Array<String> names;
+    listFolder(source.c_str(), names);
+    for (const String& name : names) {
+        const std::string from = source + "\\" + name.cStr(), to = target + "\\" + name.cStr();
+        if (name[0] == '.')
+            continue;
+        if (!isFolder(from.c_str()))
+            copyFile(from.c_str(), to.c_str());
+        else if (!isLink(from.c_str())) // a link may lead back to where we are
+            copyFolder(from, to, force);
+    }
+}
+
+void installSupportFiles(const char* productFolder, bool force)
+{
+    FilePath documents, source, target;
+    userDocumentsPath(documents, productFolder);
+    supportFilesPath(source, supportFolders[0]);
+    if (!*productFolder || documents.isEmpty() || (force && !isFolder(source)))
+        return;
+    if (force)
+        deleteFileOrFolder(documents);
+    if (!canWriteFolder(documents))
+        userDocumentsPath(documents, productFolder, nullptr, true);
+
+    for (const char* name : supportFolders) {
+        supportFilesPath(source, name);
+        documents.join(target, name);
+        copyFolder(source.text(), target.text(), force);
+    }
+    for (const char* name : settingsFiles) {
+        supportFilesPath(source, name);
+        userAppDataPath(target, name);
+        if (force || !target.exists())
+            copyFile(source, target);
+    }
+}

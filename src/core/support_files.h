@@ -1,0 +1,7 @@
+// The support data: shipped beside the plug-in, copied to the user's folders at the first start and at a factory reset.
+#pragma once
+
+// Copies what is missing: swatches, environments and maps into the product's folder in the user's documents, workspaces
+// and preferences into the application data. With `force` that folder is deleted first and all is copied anew; without
+// support data nothing is deleted. Nothing is reported: what can't be copied is missing, and the rest goes on.
+void installSupportFiles(const char* productFolder, bool force);

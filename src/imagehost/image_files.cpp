@@ -1,0 +1,463 @@
+#include "imagehost/image_files.h"
+
+#include <algorithm>
+#include <cctype>
+#include <csetjmp>
+#include <cstdlib>
+#include <cstring>
+
+#include <png.h>
+
+#include <jpeglib.h>
+
+namespace
+{
+
+// The libraries leave a failed call by longjmp. So every function that calls them after setjmp works on objects of its
+// caller only, and the caller cleans up.
+
+// Files hold the samples of a pixel side by side.
+void setRow(Image& image, int y, const uint8_t* pixels)
+{
+    const int size = image.sampleBytes();
+    for (int plane = 0; plane < image.planes; plane++) {
+        uint8_t* row = image.row(plane, y);
+        for (int x = 0; x < image.width; x++)
+            memcpy(row + x * size, pixels + (x * image.planes + plane) * size, size);
+    }
+}
+
+void getRow(const Image& image, int y, uint8_t* pixels)
+{
+    const int size = image.sampleBytes();
+    for (int plane = 0; plane < image.planes; plane++) {
+        const uint8_t* row = image.row(plane, y);
+        for (int x = 0; x < image.width; x++)
+            memcpy(pixels + (x * image.planes + plane) * size, row + x * size, size);
+    }
+}
+
+// ---- PNG
+
+struct PngFile {
+    explicit PngFile(bool writes) : writes(writes)
+    {
+        auto create = writes ? png_create_write_struct : png_create_read_struct;
+        png = create(
+            PNG_LIBPNG_VER_STRING, this,
+            [](png_structp png, png_const_charp message) {
+                static_cast<PngFile*>(png_get_error_ptr(png))->error = message;
+                png_longjmp(png, 1);
+            },
+            [](png_structp, png_const_charp) {});
+        info = png_create_info_struct(png);
+        png_set_benign_errors(png, 1);
+    }
+    ~PngFile() { writes ? png_destroy_write_struct(&png, &info) : png_destroy_read_struct(&png, &info, nullptr); }
+
+    void allocate(int height, size_t rowBytes)
+    {
+        pixels.resize(height * rowBytes);
+        for (int y = 0; y < height; y++)
+            rows.push_back(pixels.data() + y * rowBytes);
+    }
+
+    bool writes;
+    png_structp png;
+    png_infop info;
+    std::string error;
+    std::vector<uint8_t> pixels;
+    std::vector<png_bytep> rows;
+};
+
+bool readPngHeader(PngFile& f, FILE* file, Image& image)
+{
+    if (setjmp(png_jmpbuf(f.png)))
+        return false;
+    png_init_io(f.png, file);
+    png_read_info(f.png, f.info);
+    png_set_expand(f.png);
+    png_set_swap(f.png);
+    png_set_interlace_handling(f.png);
+    png_read_update_info(f.png, f.info);
+    image.width = int(png_get_image_width(f.png, f.info));
+    image.height = int(png_get_image_height(f.png, f.info));
+    image.planes = png_get_channels(f.png, f.info);
+    image.depth = png_get_bit_depth(f.png, f.info);
+    image.maximum = image.depth == 8 ? 255 : 65535;
+    png_charp name;
+    png_bytep profile;
+    png_uint_32 length;
+    int compression;
+    if (png_get_iCCP(f.png, f.info, &name, &compression, &profile, &length))
+        image.profile.assign(reinterpret_cast<char*>(profile), length);
+    return true;
+}
+
+bool readPngRows(PngFile& f)
+{
+    if (setjmp(png_jmpbuf(f.png)))
+        return false;
+    png_read_image(f.png, f.rows.data());
+    png_read_end(f.png, nullptr);
+    return true;
+}
+
+bool writePng(PngFile& f, FILE* file, const Image& image)
+{
+    static const int colourTypes[] = {PNG_COLOR_TYPE_GRAY, PNG_COLOR_TYPE_GRAY_ALPHA, PNG_COLOR_TYPE_RGB,
+                                      PNG_COLOR_TYPE_RGB_ALPHA};
+    if (setjmp(png_jmpbuf(f.png)))
+        return false;
+    png_init_io(f.png, file);
+    png_set_IHDR(f.png, f.info, image.width, image.height, image.depth, colourTypes[image.planes - 1],
+                 PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+    if (!image.profile.empty())
+        png_set_iCCP(f.png, f.info, "profile", PNG_COMPRESSION_TYPE_BASE,
+                     reinterpret_cast<png_const_bytep>(image.profile.data()), png_uint_32(image.profile.size()));
+    png_write_info(f.png, f.info);
+    png_set_swap(f.png);
+    png_write_image(f.png, f.rows.data());
+    png_write_end(f.png, nullptr);
+    return true;
+}
+
+// ---- JPEG
+
+struct JpegErrors : jpeg_error_mgr {
+    JpegErrors()
+    {
+        jpeg_std_error(this);
+        error_exit = [](j_common_ptr codec) {
+            auto errors = static_cast<JpegErrors*>(codec->err);
+            codec->err->format_message(codec, errors->message);
+            longjmp(errors->back, 1);
+        };
+    }
+    jmp_buf back;
+    char message[JMSG_LENGTH_MAX] = "";
+};
+
+struct JpegReader : jpeg_decompress_struct {
+    JpegReader()
+    {
+        err = &errors;
+        jpeg_create_decompress(this);
+    }
+    ~JpegReader()
+    {
+        jpeg_destroy_decompress(this);
+        free(profile);
+    }
+    JpegErrors errors;
+    JOCTET* profile = nullptr;
+    unsigned profileSize = 0;
+};
+
+struct JpegWriter : jpeg_compress_struct {
+    JpegWriter()
+    {
+        err = &errors;
+        jpeg_create_compress(this);
+    }
+    ~JpegWriter() { jpeg_destroy_compress(this); }
+    JpegErrors errors;
+};
+
+bool readJpegHeader(JpegReader& jpeg, FILE* file)
+{
+    if (setjmp(jpeg.errors.back))
+        return false;
+    jpeg_stdio_src(&jpeg, file);
+    jpeg_save_markers(&jpeg, JPEG_APP0 + 1, 0xFFFF);
+    jpeg_save_markers(&jpeg, JPEG_APP0 + 2, 0xFFFF);
+    jpeg_read_header(&jpeg, TRUE);
+    jpeg_read_icc_profile(&jpeg, &jpeg.profile, &jpeg.profileSize);
+    jpeg_start_decompress(&jpeg);
+    return true;
+}
+
+bool readJpegRows(JpegReader& jpeg, Image& image, std::vector<uint8_t>& row)
+{
+    if (setjmp(jpeg.errors.back))
+        return false;
+    while (jpeg.output_scanline < jpeg.output_height) {
+        JSAMPROW rows[] = {row.data()};
+        int y = int(jpeg.output_scanline);
+        jpeg_read_scanlines(&jpeg, rows, 1);
+        setRow(image, y, row.data());
+    }
+    jpeg_finish_decompress(&jpeg);
+    return true;
+}
+
+bool writeJpeg(JpegWriter& jpeg, FILE* file, const Image& image, std::vector<uint8_t>& row)
+{
+    if (setjmp(jpeg.errors.back))
+        return false;
+    jpeg_stdio_dest(&jpeg, file);
+    jpeg.image_width = image.width;
+    jpeg.image_height = image.height;
+    jpeg.input_components = image.planes;
+    jpeg.in_color_space = image.planes == 1 ? JCS_GRAYSCALE : JCS_RGB;
+    jpeg_set_defaults(&jpeg);
+    jpeg_set_quality(&jpeg, 95, TRUE);
+    jpeg.comp_info[0].h_samp_factor = jpeg.comp_info[0].v_samp_factor = 1; // colours as sharp as the rest
+    jpeg_start_compress(&jpeg, TRUE);
+    if (!image.profile.empty())
+        jpeg_write_icc_profile(&jpeg, reinterpret_cast<const JOCTET*>(image.profile.data()),
+                               unsigned(image.profile.size()));
+    for (int y = 0; y < image.height; y++) {
+        getRow(image, y, row.data());
+        JSAMPROW rows[] = {row.data()};
+        jpeg_write_scanlines(&jpeg, rows, 1);
+    }
+    jpeg_finish_compress(&jpeg);
+    return true;
+}
+
+// How a camera was held: 1 upright, 2 to 8 turned or mirrored.
+int orientationOf(const JpegReader& jpeg)
+{
+    for (jpeg_saved_marker_ptr marker = jpeg.marker_list; marker; marker = marker->next) {
+        const uint8_t* data = marker->data + 6;
+        const size_t size = marker->data_length;
+        if (marker->marker != JPEG_APP0 + 1 || size < 14 || memcmp(marker->data, "Exif\0", 6))
+            continue;
+        auto number = [&](size_t at, int bytes) {
+            size_t value = 0;
+            for (int i = 0; i < bytes && at + bytes <= size - 6; i++)
+                value = value << 8 | data[data[0] == 'I' ? at + bytes - 1 - i : at + i];
+            return value;
+        };
+        size_t table = number(4, 4);
+        for (size_t i = 0, count = number(table, 2); i < count; i++)
+            if (size_t entry = table + 2 + i * 12; number(entry, 2) == 0x0112)
+                return int(number(entry + 8, 2));
+    }
+    return 1;
+}
+
+Image upright(const Image& image, int orientation)
+{
+    if (orientation < 2 || orientation > 8)
+        return image;
+    // Whether x and y change places, and which of them then runs backwards in the file.
+    const bool swap = orientation >= 5;
+    const bool backX = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
+    const bool backY = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
+    Image out = image;
+    if (swap)
+        std::swap(out.width, out.height);
+    for (int plane = 0; plane < out.planes; plane++)
+        for (int y = 0; y < out.height; y++)
+            for (int x = 0; x < out.width; x++) {
+                int fromX = swap ? y : x, fromY = swap ? x : y;
+                out.row(plane, y)[x] =
+                    image.row(plane, backY ? image.height - 1 - fromY : fromY)[backX ? image.width - 1 - fromX : fromX];
+            }
+    return out;
+}
+
+// ---- Plain formats
+
+// Bytes still to be read; a header may promise anything.
+void expectBytes(FILE* file, const std::string& path, const Image& image)
+{
+    long here = ftell(file);
+    fseek(file, 0, SEEK_END);
+    double there = double(ftell(file) - here);
+    fseek(file, here, SEEK_SET);
+    if (image.width < 1 || image.height < 1 || image.planes < 1 || image.planes > 5 ||
+        double(image.width) * image.height * image.planes * image.sampleBytes() > there)
+        fail(path, "the file is damaged or cut off");
+}
+
+// The next word of a header; "#" begins a comment.
+std::string headerWord(FILE* file)
+{
+    std::string word;
+    int c = getc(file);
+    while (c == '#' || isspace(c)) {
+        if (c == '#')
+            while (c != '\n' && c != EOF)
+                c = getc(file);
+        c = getc(file);
+    }
+    for (; c != EOF && !isspace(c) && word.size() < 100; c = getc(file))
+        word += char(c);
+    return word; // the blank after it is used up
+}
+
+int headerNumber(FILE* file)
+{
+    return atoi(headerWord(file).c_str());
+}
+
+void swapBytes(std::vector<uint8_t>& row)
+{
+    for (size_t i = 0; i + 1 < row.size(); i += 2)
+        std::swap(row[i], row[i + 1]);
+}
+
+void writeRows(const Image& image, NewFile& file)
+{
+    std::vector<uint8_t> row(image.rowBytes() * image.planes);
+    for (int y = 0; y < image.height; y++) {
+        getRow(image, y, row.data());
+        if (image.depth == 16)
+            swapBytes(row);
+        file.write(row.data(), row.size());
+    }
+}
+
+}
+
+Image loadPng(FILE* file, const std::string& path)
+{
+    Image image;
+    PngFile f(false);
+    if (!readPngHeader(f, file, image))
+        fail(path, f.error);
+    f.allocate(image.height, image.rowBytes() * image.planes);
+    if (!readPngRows(f))
+        fail(path, f.error);
+    image.allocate();
+    for (int y = 0; y < image.height; y++)
+        setRow(image, y, f.rows[y]);
+    return image;
+}
+
+void savePng(const Image& given, NewFile& file)
+{
+    const Image image = given.maximum == 255 ? given : withSamples(given, 16, 65535);
+    PngFile f(true);
+    f.allocate(image.height, image.rowBytes() * image.planes);
+    for (int y = 0; y < image.height; y++)
+        getRow(image, y, f.rows[y]);
+    if (!writePng(f, file.stream(), image))
+        fail(file.target(), f.error);
+}
+
+Image loadJpeg(FILE* file, const std::string& path)
+{
+    JpegReader jpeg;
+    if (!readJpegHeader(jpeg, file))
+        fail(path, jpeg.errors.message);
+    const int orientation = orientationOf(jpeg); // the markers go with the last row
+    Image image;
+    image.width = int(jpeg.output_width);
+    image.height = int(jpeg.output_height);
+    image.planes = jpeg.output_components;
+    image.allocate();
+    std::vector<uint8_t> row(image.rowBytes() * image.planes);
+    if (!readJpegRows(jpeg, image, row))
+        fail(path, jpeg.errors.message);
+    if (image.planes == 4) { // inks: what cyan, magenta and yellow leave of the light, black dims
+        const size_t size = size_t(image.width) * image.height;
+        for (size_t i = 0; i < 4 * size && !jpeg.saw_Adobe_marker; i++)
+            image.bytes[i] = 255 - image.bytes[i]; // Adobe's files hold them inverted
+        for (size_t i = 0; i < 3 * size; i++)
+            image.bytes[i] = uint8_t(image.bytes[i] * image.bytes[3 * size + i % size] / 255);
+        image.planes = 3;
+        image.bytes.resize(3 * size);
+    } else {
+        image.profile.assign(reinterpret_cast<char*>(jpeg.profile), jpeg.profileSize);
+    }
+    return upright(image, orientation);
+}
+
+void saveJpeg(const Image& given, NewFile& file)
+{
+    Image image = withSamples(given, 8, 255);
+    if (image.planes == 2 || image.planes == 4) {
+        const size_t size = size_t(image.width) * image.height;
+        const uint8_t* alpha = image.row(--image.planes, 0);
+        for (size_t i = 0; i < size * image.planes; i++)
+            image.bytes[i] = uint8_t(255 - ((255 - image.bytes[i]) * alpha[i % size] + 127) / 255);
+    }
+    std::vector<uint8_t> row(image.rowBytes() * image.planes);
+    JpegWriter jpeg;
+    if (!writeJpeg(jpeg, file.stream(), image, row))
+        fail(file.target(), jpeg.errors.message);
+}
+
+Image loadPortable(FILE* file, const std::string& path)
+{
+    Image image;
+    const std::string kind = headerWord(file);
+    if (kind == "P5" || kind == "P6") {
+        image.planes = kind == "P5" ? 1 : 3;
+        image.width = headerNumber(file);
+        image.height = headerNumber(file);
+        image.maximum = headerNumber(file);
+    } else if (kind == "P7") {
+        for (std::string word = headerWord(file); word != "ENDHDR"; word = headerWord(file)) {
+            if (word.empty())
+                fail(path, "the file is damaged or cut off");
+            int* field = word == "WIDTH"    ? &image.width
+                         : word == "HEIGHT" ? &image.height
+                         : word == "DEPTH"  ? &image.planes
+                         : word == "MAXVAL" ? &image.maximum
+                                            : nullptr;
+            if (field)
+                *field = headerNumber(file);
+        }
+    } else {
+        fail(path, "only the binary forms P5, P6 and P7 are known");
+    }
+    if (image.maximum < 1 || image.maximum > 65535)
+        fail(path, "the greatest sample value must lie between 1 and 65535");
+    image.depth = image.maximum < 256 ? 8 : 16;
+    expectBytes(file, path, image);
+    image.allocate();
+    std::vector<uint8_t> row(image.rowBytes() * image.planes);
+    for (int y = 0; y < image.height; y++) {
+        if (fread(row.data(), 1, row.size(), file) != row.size())
+            failBySystem(path);
+        if (image.depth == 16)
+            swapBytes(row);
+        setRow(image, y, row.data());
+    }
+    return image;
+}
+
+void savePortable(const Image& given, NewFile& file)
+{
+    const Image image = given.depth == 32 ? withSamples(given, 16, 65535) : given;
+    fprintf(file.stream(), "P%d\n%d %d\n%d\n", image.planes == 1 ? 5 : 6, image.width, image.height, image.maximum);
+    writeRows(image, file);
+}
+
+void savePam(const Image& given, NewFile& file)
+{
+    static const char* const kinds[] = {"GRAYSCALE", "GRAYSCALE_ALPHA", "RGB", "RGB_ALPHA", "RGB_ALPHA_MORE"};
+    const Image image = given.depth == 32 ? withSamples(given, 16, 65535) : given;
+    fprintf(file.stream(), "P7\nWIDTH %d\nHEIGHT %d\nDEPTH %d\nMAXVAL %d\nTUPLTYPE %s\nENDHDR\n", image.width,
+            image.height, image.planes, image.maximum, kinds[image.planes - 1]);
+    writeRows(image, file);
+}
+
+Image loadFloats(FILE* file, const std::string& path)
+{
+    Image image;
+    if (headerWord(file) != "FPLANES")
+        fail(path, "the line \"FPLANES width height planes\" is missing");
+    image.width = headerNumber(file);
+    image.height = headerNumber(file);
+    image.planes = headerNumber(file);
+    image.depth = 32;
+    image.maximum = 1;
+    expectBytes(file, path, image);
+    image.allocate();
+    if (fread(image.bytes.data(), 1, image.bytes.size(), file) != image.bytes.size())
+        failBySystem(path);
+    return image;
+}
+
+void saveFloats(const Image& given, NewFile& file)
+{
+    const Image image = withSamples(given, 32, 1);
+    fprintf(file.stream(), "FPLANES %d %d %d\n", image.width, image.height, image.planes);
+    file.write(image.bytes.data(), image.bytes.size());
+}

@@ -1,0 +1,135 @@
+#include "imagehost/images.h"
+#include "imagehost/image_files.h"
+#include "imagehost/new_file.h"
+
+#include <algorithm>
+#include <memory>
+
+void Image::allocate()
+{
+    bytes.assign(samples() * sampleBytes(), 0);
+}
+
+double Image::sample(size_t i) const
+{
+    if (depth == 8)
+        return bytes[i];
+    if (depth == 16)
+        return reinterpret_cast<const uint16_t*>(bytes.data())[i];
+    return reinterpret_cast<const float*>(bytes.data())[i];
+}
+
+void Image::setSample(size_t i, double value)
+{
+    if (depth == 32) {
+        reinterpret_cast<float*>(bytes.data())[i] = float(value);
+        return;
+    }
+    int whole = value > 0 ? int(std::min(value, double(maximum)) + 0.5) : 0; // 0 also for what is no number
+    if (depth == 8)
+        bytes[i] = uint8_t(whole);
+    else
+        reinterpret_cast<uint16_t*>(bytes.data())[i] = uint16_t(whole);
+}
+
+Image withSamples(const Image& image, int depth, int maximum)
+{
+    if (image.depth == depth && image.maximum == maximum)
+        return image;
+    Image out = {image.width, image.height, image.planes, depth, maximum, {}, image.profile};
+    out.allocate();
+    for (size_t i = 0; i < out.samples(); i++)
+        out.setSample(i, image.sample(i) * maximum / image.maximum);
+    return out;
+}
+
+Image withChanges(const Image& original, const Image& edited)
+{
+    if (original.depth == edited.depth && original.maximum == edited.maximum)
+        return edited;
+    Image out = original;
+    const Image before = withSamples(original, edited.depth, edited.maximum);
+    for (size_t i = 0; i < out.samples(); i++)
+        if (edited.sample(i) != before.sample(i))
+            out.setSample(i, edited.sample(i) * out.maximum / edited.maximum);
+    return out;
+}
+
+Image withPlanes(const Image& image, int planes)
+{
+    if (image.planes == planes)
+        return image;
+    bool fromColour = image.planes >= 3, toColour = planes >= 3;
+    Image out = {image.width, image.height, planes, image.depth, image.maximum, {}, {}};
+    if (fromColour == toColour)
+        out.profile = image.profile; // else it is one for another kind of picture
+    out.allocate();
+    const size_t size = size_t(image.width) * image.height;
+    const int colours = toColour ? 3 : 1;
+    for (int plane = 0; plane < planes; plane++) {
+        // Where the plane's samples come from: a colour or grey plane, or one beyond them such as transparency.
+        int source = plane < colours ? (fromColour ? plane : 0) : plane - colours + (fromColour ? 3 : 1);
+        for (size_t i = 0; i < size; i++) {
+            double value = out.maximum;
+            if (plane == 0 && fromColour && !toColour)
+                value = 0.299 * image.sample(i) + 0.587 * image.sample(size + i) + 0.114 * image.sample(2 * size + i);
+            else if (source < image.planes)
+                value = image.sample(source * size + i);
+            out.setSample(plane * size + i, value);
+        }
+    }
+    return out;
+}
+
+// ---- Formats
+
+static const struct Format {
+    const char* extension;
+    const char* name;
+    int fewest, most; // planes
+    Image (*load)(FILE*, const std::string& path);
+    void (*save)(const Image&, NewFile&);
+} formats[] = {
+    {"png", "PNG", 1, 4, loadPng, savePng},
+    {"jpg", "JPEG", 1, 4, loadJpeg, saveJpeg},
+    {"jpeg", "JPEG", 1, 4, loadJpeg, saveJpeg},
+    {"pgm", "PGM", 1, 1, loadPortable, savePortable},
+    {"ppm", "PPM", 3, 3, loadPortable, savePortable},
+    {"pam", "PAM", 1, 5, loadPortable, savePam},
+    {"fplanes", "FPLANES", 1, 5, loadFloats, saveFloats},
+};
+
+static const Format& formatOf(const std::string& path)
+{
+    std::string extension = path.substr(path.rfind('.') + 1);
+    std::transform(extension.begin(), extension.end(), extension.begin(), [](unsigned char c) { return tolower(c); });
+    for (const Format& format : formats)
+        if (extension == format.extension)
+            return format;
+    fail(path, "unknown kind of picture; known are png, jpg, pgm, ppm, pam and fplanes");
+}
+
+void checkFormat(const std::string& path, int planes)
+{
+    const Format& format = formatOf(path);
+    if (planes < format.fewest || planes > format.most)
+        fail(path,
+             std::string("a ") + format.name + " file can't hold a picture of " + std::to_string(planes) + " planes");
+}
+
+Image loadImage(const std::string& path)
+{
+    const Format& format = formatOf(path);
+    std::unique_ptr<FILE, int (*)(FILE*)> file(fopen(path.c_str(), "rb"), fclose);
+    if (!file)
+        failBySystem(path);
+    return format.load(file.get(), path);
+}
+
+void saveImage(const Image& image, const std::string& path)
+{
+    checkFormat(path, image.planes);
+    NewFile file(path);
+    formatOf(path).save(image, file);
+    file.commit();
+}

@@ -1,0 +1,36 @@
+// Pictures in memory, and the files they come from and go to. What fails throws std::runtime_error.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+struct Image {
+    int width = 0, height = 0, planes = 0;
+    int depth = 8;              // bits of a sample; 32 are floats
+    int maximum = 255;          // the sample of full value; 1 for floats
+    std::vector<uint8_t> bytes; // plane after plane, rows from the top
+    std::string profile;        // the colour profile, as it stands in the file
+
+    void allocate();
+    int sampleBytes() const { return depth / 8; }
+    size_t rowBytes() const { return size_t(width) * sampleBytes(); }
+    uint8_t* row(int plane, int y) { return bytes.data() + (size_t(plane) * height + y) * rowBytes(); }
+    const uint8_t* row(int plane, int y) const { return const_cast<Image*>(this)->row(plane, y); }
+    size_t samples() const { return size_t(width) * height * planes; }
+    double sample(size_t i) const;
+    void setSample(size_t i, double value); // clamped, and rounded to the nearest unless floats
+};
+
+// The extension decides the format: png, jpg, pgm, ppm, pam or fplanes.
+Image loadImage(const std::string& path);
+void saveImage(const Image&, const std::string& path);
+// Fails when the format of `path` can't hold so many planes: better before the user's work than after it.
+void checkFormat(const std::string& path, int planes);
+
+// The same picture with other samples or planes.
+Image withSamples(const Image&, int depth, int maximum);
+Image withPlanes(const Image&, int planes);
+
+// The picture `original` with what `edited`, a copy with other samples, has changed. All other samples stay exact.
+Image withChanges(const Image& original, const Image& edited);

@@ -1,0 +1,304 @@
+// Plays the image host: loads a picture, lets a filter plug-in work on it and writes the result.
+//
+// The scene that the plug-in has made lies beside the picture, so the next start with the same picture brings it back.
+#include "imagehost/new_file.h"
+#include "imagehost/run.h"
+#include "imagehost/services.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <getopt.h>
+#include <stdexcept>
+#include <unistd.h>
+#include <variant>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+enum ExitCode { Done, WrongUse, Failed, Cancelled, Unsound };
+
+const char usage[] = R"(imagehost [options] PICTURE [RESULT]
+
+Puts a 3D title into a picture. The result is a new file, PICTURE-3d when no other is named. Pictures are png, jpg,
+pgm, ppm, pam or fplanes files.
+
+  --plugin FILE         the plug-in to use
+  --replay              no window: render the scene stored with the picture
+  --play N              another way to play the stored scene (0 silent, 1 with the window)
+  --new                 ignore the stored scene
+  --record FILE         use the scene stored in this file
+  --scene FILE          use a project file, or scene text
+  --keep FILE           store the scene here
+  --script FILE         let a script take the place of mouse and keyboard
+
+  --depth N             convert the picture to 8, 16 or 32 bits a sample
+  --planes N            convert the picture to so many planes
+  --mode N              claim another image mode (1 grey, 3 RGB, 4 CMYK, 9 Lab, ...)
+  --rect L,T,R,B        filter this part only
+  --mask FILE           a grey picture; black is left alone
+  --selection FILE      the same, as a selection
+  --tile WxH            size of the tiles to offer (256x256)
+  --max-space N         free bytes to offer (100000000)
+  --small               offer no 32-bit rectangles
+
+  --about               ask for the about box first
+  --abort N             abort after N progress reports
+  --fail NAME[:N[=CODE]]  let the N-th call of a host routine fail
+  --repeat N            N runs over the same picture, each with the scene of the one before
+  --log FILE            write down what the plug-in asks for
+)";
+
+struct Options {
+    RunSettings run;
+    std::string picture, result, plugin, record, scene, keep, mask, selection;
+    bool replay = false, fresh = false;
+    int depth = 0, planes = 0, mode = -1, repeat = 1;
+};
+
+[[noreturn]] void wrongUse(const std::string& why)
+{
+    throw std::invalid_argument(why + "\nimagehost --help lists the options.");
+}
+
+// Reads whole numbers in a form such as "%d,%d"; the text must end with the last.
+template <class... Numbers>
+void readNumbers(const char* option, const char* text, const char* form, Numbers*... out)
+{
+    int length = -1;
+    if (sscanf(text, (std::string(form) + "%n").c_str(), out..., &length) != sizeof...(out) || length < 0 ||
+        text[length])
+        wrongUse("--" + std::string(option) + " " + text + " isn't understood.");
+}
+
+// An option and where its value goes; a flag takes none.
+struct Known {
+    const char* name;
+    std::variant<std::string*, int*, bool*> target;
+};
+
+Options readOptions(int count, char** words)
+{
+    Options o;
+    RunSettings& run = o.run;
+    bool help = false;
+    int play = -1;
+    std::string script, log, rect, tile, failure;
+    const Known known[] = {
+        {"plugin", &o.plugin},
+        {"replay", &o.replay},
+        {"play", &play},
+        {"new", &o.fresh},
+        {"record", &o.record},
+        {"scene", &o.scene},
+        {"keep", &o.keep},
+        {"script", &script},
+        {"depth", &o.depth},
+        {"planes", &o.planes},
+        {"mode", &o.mode},
+        {"rect", &rect},
+        {"mask", &o.mask},
+        {"selection", &o.selection},
+        {"tile", &tile},
+        {"max-space", &run.maxSpace},
+        {"small", &run.smallOnly},
+        {"about", &run.about},
+        {"abort", &run.abortAfter},
+        {"fail", &failure},
+        {"repeat", &o.repeat},
+        {"log", &log},
+        {"help", &help},
+    };
+    std::vector<option> options;
+    for (const auto& [name, target] : known)
+        options.push_back({name, std::holds_alternative<bool*>(target) ? no_argument : required_argument, nullptr, 0});
+    options.push_back({});
+    for (int i, found; (found = getopt_long(count, words, "", options.data(), &i)) != -1;) {
+        if (found)
+            wrongUse("");
+        if (auto text = std::get_if<std::string*>(&known[i].target))
+            **text = optarg;
+        else if (auto number = std::get_if<int*>(&known[i].target))
+            readNumbers(known[i].name, optarg, "%d", *number);
+        else
+            *std::get<bool*>(known[i].target) = true;
+    }
+    if (help) {
+        fputs(usage, stdout);
+        exit(Done);
+    }
+    if (optind == count || count - optind > 2)
+        wrongUse("Give one picture, and at most one result.");
+    o.picture = words[optind];
+    o.result = optind + 1 < count ? words[optind + 1] : "";
+    run.playInfo = play >= 0 ? play : o.replay ? 0 : 1;
+    if (o.depth && o.depth != 8 && o.depth != 16 && o.depth != 32)
+        wrongUse("--depth must be 8, 16 or 32.");
+    if (o.planes < 0 || o.planes > 5)
+        wrongUse("--planes must lie between 1 and 5.");
+    if (o.repeat < 1)
+        wrongUse("--repeat must be 1 or more.");
+    if (!rect.empty())
+        readNumbers("rect", rect.c_str(), "%d,%d,%d,%d", &run.area.left, &run.area.top, &run.area.right,
+                    &run.area.bottom);
+    if (!tile.empty())
+        readNumbers("tile", tile.c_str(), "%dx%d", &run.tileWidth, &run.tileHeight);
+    if (std::min(run.tileWidth, run.tileHeight) < 1 || std::max(run.tileWidth, run.tileHeight) > INT16_MAX)
+        wrongUse("--tile must lie between 1x1 and 32767x32767.");
+    if (!failure.empty() && !planFailure(failure))
+        wrongUse("--fail " + failure + " isn't understood.");
+    if (!script.empty())
+        setenv("QV_SCRIPT", fs::absolute(script).c_str(), 1);
+    if (!log.empty())
+        openLog(log);
+    return o;
+}
+
+std::string setting(const char* name)
+{
+    const char* value = getenv(name);
+    return value ? value : "";
+}
+
+// "picture-3d.png", or "picture-3d-2.png" and so on when that exists.
+std::string freeName(const fs::path& picture)
+{
+    fs::path result;
+    for (int n = 1; n == 1 || fs::exists(result); n++) {
+        result = picture;
+        result.replace_filename(picture.stem().string() + "-3d" + (n > 1 ? "-" + std::to_string(n) : "") +
+                                picture.extension().string());
+    }
+    return result;
+}
+
+Image loadConverted(const Options& options)
+{
+    Image picture = loadImage(options.picture);
+    if (options.planes)
+        picture = withPlanes(picture, options.planes);
+    if (options.depth)
+        picture = withSamples(picture, options.depth, options.depth == 8 ? 255 : options.depth == 16 ? 65535 : 1);
+    return picture;
+}
+
+Image loadMask(const std::string& path, const Image& picture)
+{
+    Image mask = withSamples(withPlanes(loadImage(path), 1), 8, 255);
+    if (mask.width != picture.width || mask.height != picture.height)
+        fail(path, "it must be as large as the picture");
+    return mask;
+}
+
+// A stored scene is 8 free bytes, the text of the scene manager with its "begin" and "end", the end mark and a free
+// byte. Project files hold the lines between "begin" and "end" only.
+std::string recordOf(const std::string& text)
+{
+    static const std::string begin = "begin VolmoSceneManager", end = "end VolmoSceneManager", mark = "**EndOfStream**";
+    if (!text.compare(std::min<size_t>(8, text.size()), begin.size(), begin))
+        return text;
+    std::string scene = text.substr(0, text.find(mark));
+    if (scene.compare(std::min(scene.find_first_not_of(" \t\r\n"), scene.size()), begin.size(), begin))
+        scene = begin + "\n" + scene + "\n" + end;
+    scene.erase(scene.find_last_not_of("\r\n") + 1);
+    return std::string(8, '\0') + scene + "\n" + mark + "\n" + '\0';
+}
+
+std::optional<std::string> findScene(const Options& options, const std::string& stored)
+{
+    if (!options.scene.empty())
+        return recordOf(readWhole(options.scene));
+    if (!options.record.empty())
+        return readWhole(options.record);
+    if (!options.fresh && fs::exists(stored))
+        return readWhole(stored);
+    if (options.replay && !options.fresh)
+        fail(options.picture, "no scene is stored with this picture; give --record or --scene");
+    return std::nullopt;
+}
+
+ExitCode run(Options& options)
+{
+    if (options.replay)
+        setenv("QV_OUTLET", "none", 1);
+    else if ((setting("DISPLAY").empty() || setting("QV_OUTLET") == "none") && setting("QV_SCRIPT").empty())
+        throw std::runtime_error("There is no display to show the window on. --replay renders the stored scene.");
+
+    const Image picture = loadConverted(options);
+    const std::string scenePath = options.picture + ".qvscene";
+    const std::string result = options.result.empty() ? freeName(options.picture) : options.result;
+    checkFormat(result, picture.planes);
+    const fs::path folder = fs::absolute(result).parent_path();
+    if (access(folder.c_str(), W_OK))
+        failBySystem(folder);
+
+    RunSettings& settings = options.run;
+    Rect32& area = settings.area;
+    if (!area.left && !area.top && !area.right && !area.bottom)
+        area = {0, 0, picture.height, picture.width};
+    if (area.left < 0 || area.top < 0 || area.right > picture.width || area.bottom > picture.height ||
+        area.left >= area.right || area.top >= area.bottom)
+        wrongUse("--rect must lie in the picture.");
+    if (settings.smallOnly && std::max(picture.width, picture.height) > INT16_MAX)
+        wrongUse("--small: the picture is too large for it.");
+    if (!options.mask.empty())
+        settings.mask = loadMask(options.mask, picture);
+    if (!options.selection.empty())
+        settings.selection = loadMask(options.selection, picture);
+    settings.mode = options.mode >= 0 ? options.mode : picture.planes < 3 ? 1 : 3;
+
+    const Plugin plugin = loadPlugin(options.plugin);
+    if (!plugin.takes(settings.mode)) {
+        fprintf(stderr, "The plug-in doesn't take pictures of mode %d.\n", settings.mode);
+        return Failed;
+    }
+
+    std::optional<std::string> scene = findScene(options, scenePath);
+    Image edited;
+    RunResult outcome;
+    bool sound = true, stored = false;
+    for (int i = 0; i < options.repeat && !outcome.result; i++) {
+        edited = withSamples(picture, picture.depth, picture.depth == 16 ? 32768 : picture.depth == 8 ? 255 : 1);
+        outcome = runFilter(plugin, settings, edited, scene);
+        sound &= outcome.sound;
+        stored |= outcome.stored;
+    }
+
+    // The scene comes first: it is what the user has worked on, and it stays after Cancel too.
+    if (scene && (!options.keep.empty() || (stored && !options.replay))) {
+        NewFile file(options.keep.empty() ? scenePath : options.keep);
+        file.write(scene->data(), scene->size());
+        file.commit();
+    }
+    if (!outcome.result) {
+        saveImage(withChanges(picture, edited), result);
+        fprintf(stderr, "%s\n", result.c_str());
+    } else if (outcome.result != -128) {
+        fprintf(stderr, "The plug-in has failed with the code %d.\n", outcome.result);
+    }
+    if (!sound)
+        fprintf(stderr, "The plug-in has kept or damaged memory of the host; --log shows more.\n");
+    return !sound ? Unsound : !outcome.result ? Done : outcome.result == -128 ? Cancelled : Failed;
+}
+
+}
+
+int main(int count, char** words)
+{
+    // The first Ctrl+C ends the run in good order, a second one the program.
+    struct sigaction stop = {};
+    stop.sa_handler = [](int) { interrupted = 1; };
+    stop.sa_flags = SA_RESETHAND | SA_RESTART;
+    sigaction(SIGINT, &stop, nullptr);
+    try {
+        Options options = readOptions(count, words);
+        return run(options);
+    } catch (const std::bad_alloc&) {
+        fprintf(stderr, "There is not enough memory for this picture.\n");
+    } catch (const std::exception& error) {
+        fprintf(stderr, "%s\n", error.what());
+    }
+    return WrongUse;
+}

@@ -1,0 +1,63 @@
+#include "imagehost/new_file.h"
+
+#include <cerrno>
+#include <cstring>
+#include <fstream>
+#include <sstream>
+#include <stdexcept>
+#include <sys/stat.h>
+#include <unistd.h>
+
+void fail(const std::string& path, const std::string& why)
+{
+    throw std::runtime_error(path + ": " + why);
+}
+
+void failBySystem(const std::string& path)
+{
+    fail(path, strerror(errno));
+}
+
+NewFile::NewFile(const std::string& target) : m_target(target), m_path(target + ".XXXXXX")
+{
+    int descriptor = mkstemp(m_path.data());
+    if (descriptor < 0)
+        failBySystem(target);
+    mode_t mask = umask(0);
+    umask(mask);
+    fchmod(descriptor, 0666 & ~mask);
+    m_file = fdopen(descriptor, "wb");
+}
+
+NewFile::~NewFile()
+{
+    if (m_file)
+        fclose(m_file);
+    if (!m_path.empty())
+        unlink(m_path.c_str());
+}
+
+void NewFile::write(const void* data, size_t size)
+{
+    if (fwrite(data, 1, size, m_file) != size)
+        failBySystem(m_target);
+}
+
+void NewFile::commit()
+{
+    bool written = !ferror(m_file);
+    written &= !fclose(m_file);
+    m_file = nullptr;
+    if (!written || rename(m_path.c_str(), m_target.c_str()))
+        failBySystem(m_target);
+    m_path.clear();
+}
+
+std::string readWhole(const std::string& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    std::ostringstream text;
+    if (!file || !(text << file.rdbuf()))
+        failBySystem(path);
+    return text.str();
+}

@@ -1,0 +1,17 @@
+// Finds and loads a filter plug-in.
+#pragma once
+
+#include "host/filter_api.h"
+
+#include <string>
+
+struct Plugin {
+    std::string path;
+    decltype(&PluginMain) main = nullptr;
+    uint16_t modes = 0xFFFF; // the image modes it takes, mode 0 in the highest bit
+    bool takes(int mode) const { return mode >= 0 && mode < 16 && modes & 0x8000 >> mode; }
+};
+
+// `path` may be empty: then the plug-in beside the program, else the first one in the plug-in folder.
+// Throws std::runtime_error when there is none.
+Plugin loadPlugin(const std::string& path);

@@ -1,0 +1,247 @@
+#include "imagehost/run.h"
+#include "imagehost/guarded.h"
+#include "imagehost/services.h"
+
+#include <cstring>
+
+volatile std::sig_atomic_t interrupted = 0;
+
+namespace
+{
+
+constexpr int16_t badArgument = -30100, noMemory = -108;
+constexpr int rowPadding = 8; // so that a plug-in that doesn't ask for the length of a row is found out
+
+bool isEmpty(const Rect32& r)
+{
+    return r.left >= r.right || r.top >= r.bottom;
+}
+Rect32 wide(const Rect16& r)
+{
+    return {r.top, r.left, r.bottom, r.right};
+}
+Rect16 narrow(const Rect32& r)
+{
+    return {int16_t(r.top), int16_t(r.left), int16_t(r.bottom), int16_t(r.right)};
+}
+
+// A part of one plane, as the plug-in sees it.
+class Tile
+{
+public:
+    // Copies the area; an empty one gives no data. Answers an error code.
+    int16_t serve(const Image& image, const Rect32& area, int plane)
+    {
+        *this = Tile();
+        if (isEmpty(area))
+            return 0;
+        if (area.left < 0 || area.top < 0 || area.right > image.width || area.bottom > image.height || plane < 0 ||
+            plane >= image.planes)
+            return badArgument;
+        m_area = area;
+        m_plane = plane;
+        m_used = size_t(area.right - area.left) * image.sampleBytes();
+        m_memory = std::make_unique<Guarded>((m_used + rowPadding) * (area.bottom - area.top));
+        if (!m_memory->made()) {
+            m_memory.reset();
+            return noMemory;
+        }
+        for (int y = area.top; y < area.bottom; y++) {
+            memcpy(row(y), image.row(plane, y) + area.left * image.sampleBytes(), m_used);
+            std::fill_n(row(y) + m_used, rowPadding, Guarded::mark);
+        }
+        return 0;
+    }
+
+    void writeBack(Image& image)
+    {
+        for (int y = m_area.top; y < m_area.bottom; y++)
+            memcpy(image.row(m_plane, y) + m_area.left * image.sampleBytes(), row(y), m_used);
+    }
+
+    // Looks for writes outside, and takes the memory away.
+    void end()
+    {
+        bool intact = !m_memory || m_memory->intact();
+        for (int y = m_area.top; y < m_area.bottom; y++)
+            intact &= Guarded::unmarked(row(y) + m_used, rowPadding);
+        if (!intact)
+            reportBreach("tile");
+        *this = Tile();
+    }
+
+    void* data() const { return m_memory ? m_memory->data() : nullptr; }
+    int32_t rowBytes() const { return m_memory ? int32_t(m_used + rowPadding) : 0; }
+
+private:
+    uint8_t* row(int y) const { return m_memory->data() + (m_used + rowPadding) * (y - m_area.top); }
+
+    Rect32 m_area{};
+    int m_plane = 0;
+    size_t m_used = 0; // bytes of a row without its padding
+    std::unique_ptr<Guarded> m_memory;
+};
+
+// The state of the run, for the routines that the plug-in calls.
+struct Run {
+    Run(const Plugin& plugin, const RunSettings& settings, Image& picture);
+    int call(int selector);
+    int16_t advance();
+    struct Wanted {
+        Rect32 in, out, mask;
+    };
+    Wanted wanted() const; // the rectangles that the plug-in asks for
+    void endTiles();
+
+    const Plugin& plugin;
+    const RunSettings& settings;
+    Image& picture;
+    Tile in, out, mask;
+    int advances = 0, reports = 0;
+
+    FilterRecord record{};
+    DescriptorParameters parameters{};
+    Selection selected;
+    ChannelInfo selection{};
+    DocumentInfo document{};
+    BigDocumentData big{};
+    intptr_t data = 0;
+};
+
+Run* current = nullptr;
+
+Run::Run(const Plugin& plugin, const RunSettings& settings, Image& picture)
+    : plugin(plugin), settings(settings), picture(picture)
+{
+    record.sSPBasic = &basicSuite;
+    record.handleProcs = &handleProcs;
+    record.filterRect = narrow(settings.area);
+    record.planes = int16_t(picture.planes);
+    record.imageMode = int16_t(settings.mode);
+    record.outTileWidth = plannedFailure("tile") ? 0 : int16_t(settings.tileWidth);
+    record.outTileHeight = int16_t(settings.tileHeight);
+    record.depth = picture.depth;
+    record.maxSpace = settings.maxSpace;
+    record.inputRate = record.maskRate = 0x10000;
+    record.haveMask = settings.mask.has_value();
+    record.advanceState = [] { return current->advance(); };
+    record.progressProc = [](int32_t done, int32_t total) {
+        current->reports++;
+        logLine("progress %d/%d", done, total);
+    };
+    record.abortProc = [] {
+        bool abort =
+            interrupted || (current->settings.abortAfter >= 0 && current->reports >= current->settings.abortAfter);
+        logLine("abort %d", abort);
+        return abort;
+    };
+    record.descriptorParameters = &parameters;
+    parameters.playInfo = int16_t(settings.playInfo);
+    record.documentInfo = &document;
+    if (settings.selection) {
+        selected = {picture.width, picture.height, settings.selection->bytes.data()};
+        selection = {&selected, 8};
+        document.selection = &selection;
+    }
+    if (!settings.smallOnly)
+        record.bigDocumentData = &big;
+    big.filterRect = settings.area;
+}
+
+Run::Wanted Run::wanted() const
+{
+    if (big.PluginUsing32BitCoordinates)
+        return {big.inRect, big.outRect, big.maskRect};
+    return {wide(record.inRect), wide(record.outRect), wide(record.maskRect)};
+}
+
+int16_t Run::advance()
+{
+    const auto [inRect, outRect, maskRect] = wanted();
+    advances++;
+    logLine("advance in %d,%d,%d,%d out %d,%d,%d,%d planes %d-%d", inRect.left, inRect.top, inRect.right, inRect.bottom,
+            outRect.left, outRect.top, outRect.right, outRect.bottom, record.outLoPlane, record.outHiPlane);
+    if (int32_t error = plannedFailure("advanceState"))
+        return int16_t(error);
+
+    // What is out goes back to where it came from, whatever the record says by now.
+    endTiles();
+    if (record.inLoPlane != record.inHiPlane || record.outLoPlane != record.outHiPlane)
+        return badArgument; // one plane at a time
+    int16_t error = in.serve(picture, inRect, record.inLoPlane);
+    if (!error)
+        error = out.serve(picture, outRect, record.outLoPlane);
+    if (!error && record.haveMask)
+        error = mask.serve(*settings.mask, maskRect, 0);
+    record.inData = in.data();
+    record.inRowBytes = in.rowBytes();
+    record.outData = out.data();
+    record.outRowBytes = out.rowBytes();
+    record.maskData = mask.data();
+    record.maskRowBytes = mask.rowBytes();
+    return error;
+}
+
+void Run::endTiles()
+{
+    out.writeBack(picture);
+    for (Tile* tile : {&in, &out, &mask})
+        tile->end();
+    record.inData = record.outData = record.maskData = nullptr;
+    record.inRowBytes = record.outRowBytes = record.maskRowBytes = 0;
+}
+
+int Run::call(int selector)
+{
+    if (selector >= 2 && settings.mask) { // from the preparation on the plug-in sees that there is one
+        mask.serve(*settings.mask, settings.area, 0);
+        record.maskData = mask.data();
+        record.maskRowBytes = mask.rowBytes();
+    }
+    AboutRecord about = {&basicSuite};
+    int16_t result = 0;
+    plugin.main(int16_t(selector), selector ? static_cast<void*>(&record) : &about, &data, &result);
+    endTiles();
+    logLine("selector %d result %d", selector, result);
+    return result;
+}
+
+}
+
+RunResult runFilter(const Plugin& plugin, const RunSettings& settings, Image& picture,
+                    std::optional<std::string>& scene)
+{
+    Run run(plugin, settings, picture);
+    current = &run;
+    const HostHandle given = scene ? makeRecord(*scene) : nullptr;
+    run.parameters.descriptor = given;
+
+    int result = settings.about ? run.call(0) : 0;
+    for (int selector = 1; selector <= 3 && !result; selector++)
+        result = run.call(selector);
+    auto wantsMore = [&] {
+        const auto [in, out, mask] = run.wanted();
+        return !isEmpty(in) || !isEmpty(out) || !isEmpty(mask);
+    };
+    for (int i = 0; i < 1000 && !result && wantsMore(); i++)
+        result = run.call(4);
+    if (!result)
+        result = run.call(5);
+
+    // The plug-in stores its scene by putting a new record in the place of the old one.
+    HostHandle kept = run.parameters.descriptor;
+    std::string text;
+    const bool stored = kept != given && readRecord(kept, text);
+    if (stored) {
+        logLine("record %zu", text.size());
+        scene = text;
+    }
+    if (kept)
+        disposeBlock(kept);
+    if (run.data)
+        reportBreach("data");
+    int breaches = takeBreaches(), leaks = countLent();
+    logLine("end result %d advances %d reports %d leaks %d", result, run.advances, run.reports, leaks);
+    current = nullptr;
+    return {result, stored, !breaches && !leaks};
+}

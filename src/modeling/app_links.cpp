@@ -1,0 +1,3 @@
+#include "modeling/app_links.h"
+
+AppLinks appLinks;

@@ -1,0 +1,31 @@
+// What modelling asks of the application. host/ enters it at start-up; each link may be missing, as in a test.
+#pragma once
+
+#include "core/mesh_table.h"
+
+class Profile;
+
+// One face in the catalogue of installed fonts. The text manager fills it.
+struct FontRecord {
+    int kind = 1; // 1 TrueType, 0 Type 1
+    int type1Value = 0;
+    int number = 0; // place in the order of finding, from 1
+    char path[260] = "";
+    char family[256] = ""; // the family name, for a GDI font
+    int weight = 400;      // 100 to 900
+    bool italic = false;
+    char faceName[256] = ""; // by which texts name the font
+    char menuName[256] = "";
+    int groupCount = 0;   // on the first record of a family: how many follow it
+    bool grouped = false; // used while the catalogue is grouped
+    int menuId = 0;
+};
+
+struct AppLinks {
+    Profile* (*libraryProfile)(int i) = nullptr;                  // of the built-in bevel library; null beyond it
+    int (*findFont)(const char* faceName, bool* found) = nullptr; // place in the catalogue; 0 when not found
+    const FontRecord* (*fontRecord)(int i) = nullptr;
+    int (*readObj)(GeometryInterface& mesh, const char* path) = nullptr; // below 0: unreadable
+};
+
+extern AppLinks appLinks;

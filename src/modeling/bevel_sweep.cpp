@@ -1,0 +1,222 @@
+// The points of each loop travel on the ways that keep its walls apart (wall_fronts.h), one ring for every sample of
+// the bevel, and neighbouring rings are joined by quads. Rings keep their point count, so a quad never has to search
+// for its neighbour.
+#include "modeling/bevel_sweep.h"
+
+#include "modeling/wall_fronts.h"
+#include "modeling/unit_vector.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace
+{
+
+// A place of a bevel on the object.
+struct Station {
+    double distance; // from the outline, positive outward
+    double y;        // from the front (0) to the back (1)
+    double param;
+    bool waits = false; // see stationAt
+};
+
+// A bevel curve, measured for one side of an object.
+struct Bevel {
+    Array<Station> stations;
+    Array<Vec2> slopes; // unit vectors: distance and way to the back, in depths
+    Array<int> materials;
+    Array<double> outward, inward; // the distances at which it turns, ascending
+};
+
+// A bevel that begins in front of the face has its ridge there. The ridge must lie in the middle of the widest stroke,
+// or the object would be open: the part in front is as wide as that takes.
+bool hasRidge(const BevelCurve& curve, double xScale)
+{
+    return curve.points.count() && curve.points[0].x * xScale < 0 && curve.points[0].y < 0;
+}
+
+void addTurns(const Array<Station>& stations, int sign, Array<double>& turns)
+{
+    const int n = stations.count();
+    auto distance = [&](int i) { return stations[std::clamp(i, 0, n - 1)].distance * sign; };
+    for (int i = 0; i < n; i++) {
+        const double d = distance(i);
+        if (d <= 0)
+            continue;
+        turns.append(d);
+        // A gap that is a little narrower looks different where the bevel runs straight to the back, or turns round.
+        if ((i > 0 && d == distance(i - 1) && stations[i].y != stations[i - 1].y) ||
+            (d >= distance(i - 1) && d >= distance(i + 1)))
+            turns.append(d * 0.9999);
+    }
+    std::sort(turns.begin(), turns.end());
+    turns.setCount(int(std::unique(turns.begin(), turns.end()) - turns.begin()));
+}
+
+Bevel measureBevel(const BevelCurve& curve, double depth, double xScale, double deepest)
+{
+    Bevel bevel;
+    bevel.materials = curve.materials;
+    double innermost = 0;
+    for (const Vec2& p : curve.points)
+        innermost = std::max(innermost, -p.x * xScale * depth);
+    const double inwardScale = hasRidge(curve, xScale) && innermost > 0 ? deepest / innermost : 1;
+    Array<Vec2> points;
+    for (int i = 0; i < curve.points.count(); i++) {
+        double x = curve.points[i].x * xScale;
+        if (x < 0)
+            x *= inwardScale;
+        points.append({x, curve.points[i].y});
+        bevel.stations.append({x * depth, curve.points[i].y, curve.params[i]});
+    }
+    addTurns(bevel.stations, 1, bevel.outward);
+    addTurns(bevel.stations, -1, bevel.inward);
+    // Samples that repeat a point have the slope of one side each: a hard edge.
+    auto direction = [&](int i) { // of the segment that ends at sample i
+        const Vec2 way = i > 0 && i < points.count() ? points[i] - points[i - 1] : Vec2();
+        return length(way) > 0.001 ? unit(way) : way;
+    };
+    for (int i = 0; i < points.count(); i++)
+        bevel.slopes.append(unit(direction(i) + direction(i + 1)));
+    return bevel;
+}
+
+// Where a point of the loop lies at one sample. When it has stopped before it got there, it waits at its limit: first
+// where the bevel leaves it, at last where the bevel returns.
+Station stationAt(const Array<Station>& bevel, int sample, const WallPoint& point)
+{
+    const Station& wanted = bevel[sample];
+    if (wanted.distance <= point.outward.limit && wanted.distance >= -point.inward.limit)
+        return wanted;
+    const double limit = wanted.distance > 0 ? point.outward.limit : -point.inward.limit;
+    const int sign = wanted.distance > 0 ? 1 : -1, n = bevel.count();
+    auto isBeyond = [&](int i) { return (bevel[i].distance - limit) * sign > 0; };
+    int before = sample - 1, behind = sample + 1;
+    while (before >= 0 && isBeyond(before))
+        before--;
+    while (behind < n && isBeyond(behind))
+        behind++;
+    auto crossing = [&](int free, int stopped) {
+        const Station &a = bevel[free], &b = bevel[stopped];
+        const double t = (limit - a.distance) / (b.distance - a.distance);
+        return Station{limit, a.y + t * (b.y - a.y), a.param + t * (b.param - a.param), true};
+    };
+    if (before < 0 && behind == n)
+        return {limit, wanted.y, wanted.param, true};
+    const Station leaves = before < 0 ? crossing(behind, behind - 1) : crossing(before, before + 1);
+    const Station returns = behind == n ? leaves : crossing(behind, behind - 1);
+    return sample == before + 1 ? leaves : returns;
+}
+
+// Joins two rings of the same length by quads, but where two sides of the object meet. Corners at one place count as
+// one.
+void joinRings(int count, int material, int earlier, int later, const Array<char>& meets, PackedObjDB& mesh)
+{
+    auto isSame = [&](int a, int b) {
+        const PackedVertex &p = mesh.vertices[a], &q = mesh.vertices[b];
+        return std::fabs(p.x - q.x) < 1e-6f && std::fabs(p.y - q.y) < 1e-6f && std::fabs(p.z - q.z) < 1e-6f;
+    };
+    for (int k = 0; k + 1 < count; k++) {
+        if (meets[k] && meets[k + 1])
+            continue;
+        int corners[4], n = 0;
+        for (int corner : {later + k, later + k + 1, earlier + k + 1, earlier + k})
+            if (n == 0 || !isSame(corner, corners[n - 1]))
+                corners[n++] = corner;
+        if (n > 1 && isSame(corners[n - 1], corners[0]))
+            n--;
+        if (n > 2)
+            mesh.addPackedPolygon(n, corners, material, material, -1);
+    }
+}
+
+// Whether the last ring of a bevel runs on into the first.
+bool closesOnItself(const PackedObjDB& mesh, int first, int count, int samples)
+{
+    auto at = [&](int ring) {
+        const PackedVertex& v = mesh.vertices[first + ring * count];
+        return Vec3(v.x, v.y, v.z);
+    };
+    if (samples < 3)
+        return false;
+    const Vec3 gap = at(samples - 1) - at(0);
+    Vec3 start, end;
+    normalizeVec3(start, at(1) - at(0));
+    normalizeVec3(end, at(samples - 1) - at(samples - 2));
+    return dot(gap, gap) < 0.001 && dot(start, end) > 0.75;
+}
+
+void sweepBevel(const Bevel& bevel, double depth, bool isHole, const Array<WallPoint>& points, PackedObjDB& mesh)
+{
+    const int n = points.count(), samples = bevel.stations.count(), first = mesh.vertices.count();
+    Array<char> waited, meets; // per point: at the last sample; at this one too
+    waited.setCount(n);
+    meets.setCount(n);
+    for (int j = 0; j < samples; j++) {
+        const Vec2 slope = bevel.slopes[j];
+        for (int k = 0; k < n; k++) {
+            const WallPoint& point = points[k];
+            const Station station = stationAt(bevel.stations, j, point);
+            const WallPoint::Path& path = station.distance > 0 ? point.outward : point.inward;
+            const Vec2 p = point.place + path.way * std::fabs(station.distance), c = point.normal;
+            Vec3 normal(c.x * slope.y, c.y * slope.y, slope.x);
+            normalizeVec3(normal, normal);
+            mesh.addPackedVertex(float(p.x), float(p.y), float(depth * (0.5 - station.y)),
+                                 float(isHole ? 1 - point.u : point.u), float(station.param), float(normal.x),
+                                 float(normal.y), float(normal.z));
+            meets[k] = waited[k] && station.waits;
+            waited[k] = station.waits;
+        }
+        if (j == 0)
+            continue;
+        const int later = first + j * n;
+        const bool closes = j == samples - 1 && closesOnItself(mesh, first, n, samples);
+        joinRings(n, bevel.materials[j - 1], later - n, closes ? first : later, meets, mesh);
+    }
+}
+
+}
+
+void sweepBevels(const SweepOptions& options, const PolyShape2& face, const Array<BevelCurve>& perimeter,
+                 const Array<BevelCurve>& hole, PackedObjDB& mesh)
+{
+    PolyShape2 shape = face;
+    Array<int> starts, depths;
+    shape.collectLoops(starts, depths, true);
+    if (options.meshingOn)
+        shape.sliceAtGrid(options.tileWidth, options.tileHeight, 0, 0, true);
+    const LoopList loops(shape); // in the same order
+
+    const struct {
+        int part;
+        const Array<BevelCurve>& curves;
+        double xScale;
+    } sides[] = {{PerimeterPart, perimeter, options.perimXScale}, {HolePart, hole, options.holeXScale}};
+    double outward = 0, inward = 0;
+    for (const auto& side : sides)
+        for (const BevelCurve& curve : side.curves) {
+            if (!(options.parts & side.part))
+                break;
+            for (const Vec2& p : curve.points) {
+                outward = std::max(outward, options.depth * p.x * side.xScale);
+                inward = std::max(inward, -options.depth * p.x * side.xScale);
+            }
+            if (hasRidge(curve, side.xScale))
+                inward = FaceWalls::UntilTheyMeet;
+        }
+    const FaceWalls walls(loops, outward, inward);
+    const double deepest = walls.deepest();
+    Array<WallPoint> points;
+    for (const auto& side : sides)
+        for (const BevelCurve& curve : side.curves) {
+            if (!(options.parts & side.part))
+                break;
+            const Bevel bevel = measureBevel(curve, options.depth, side.xScale, deepest);
+            for (int i = 0; i < loops.count(); i++) {
+                if ((depths[i] != 0) != (side.part == HolePart))
+                    continue;
+                walls.follow(i, bevel.outward, bevel.inward, points);
+                sweepBevel(bevel, options.depth, depths[i] % 2, points, mesh);
+            }
+        }
+}

@@ -1,0 +1,103 @@
+#include "modeling/caps.h"
+
+#include <cstdio>
+
+namespace
+{
+
+// The tiles of a cap, numbered from 1 row by row.
+struct TileGrid {
+    TileGrid(const CapOptions& options, const Box2& box)
+        : width(options.meshingOn ? options.tileWidth : 0), height(options.meshingOn ? options.tileHeight : 0)
+    {
+        // A side without a width isn't cut.
+        column = width > 0 ? int(box.xmin / width - 0.5) : 0;
+        row = height > 0 ? int(box.ymin / height - 0.5) : 0;
+        columns = width > 0 ? int(box.xmax / width + 0.5) - column + 1 : 1;
+        rows = height > 0 ? int(box.ymax / height + 0.5) - row + 1 : 1;
+    }
+    int tileAt(const Vec2& p) const
+    {
+        const int x = width > 0 ? int((p.x - column * width) / width) : 0;
+        const int y = height > 0 ? int((p.y - row * height) / height) : 0;
+        return y * columns + x + 1;
+    }
+
+    double width, height;
+    int column, row, columns, rows;
+};
+
+// Leaves out corners that lead nowhere: there and back, or to the same place.
+void cleanPiece(const Array<Vec2>& points, Array<int>& piece)
+{
+    const int n = piece.count();
+    for (int i = 0; i < n; i++)
+        if (piece[i] == piece[(i + 2) % n])
+            piece[(i + 1) % n] = piece[i];
+    int kept = 0;
+    for (int corner : piece)
+        if (kept == 0 || !(points[corner] == points[piece[kept - 1]]))
+            piece[kept++] = corner;
+    if (kept > 1 && points[piece[kept - 1]] == points[piece[0]])
+        kept--;
+    piece.setCount(kept);
+}
+
+}
+
+void buildCaps(const CapOptions& options, const PolyShape2& face, PackedObjDB& mesh)
+{
+    mesh.clear();
+    if (!(options.parts & (FrontPart | BackPart)))
+        return;
+    PolyShape2 shape = face;
+    shape.mergeNearVertices(0.001);
+    if (options.meshingOn)
+        shape.sliceAtGrid(options.tileWidth, options.tileHeight, 0, 0, false);
+    shape.removeCollinear(0.001);
+    if (shape.points.count() == 0)
+        return;
+
+    Box2 box;
+    for (const Vec2& p : shape.points)
+        box.extend(p.x, p.y);
+    const double width = box.xmax - box.xmin, height = box.ymax - box.ymin;
+    const bool hasBack = options.depth > 0;
+    for (int side = 1; side >= (hasBack ? -1 : 1); side -= 2) // 1 the front, -1 the mirrored back
+        for (const Vec2& p : shape.points) {
+            const double u = width > 0 ? (p.x - box.xmin) / width : 0, v = height > 0 ? (p.y - box.ymin) / height : 0;
+            mesh.addPackedVertex(float(p.x), float(p.y), float(side * options.depth / 2), float(side > 0 ? u : 1 - u),
+                                 float(v), 0, 0, float(side));
+        }
+
+    const TileGrid tiles(options, box);
+    const int backVertices = shape.points.count(), limit = 3 * shape.links.count();
+    Array<int> piece;
+    auto addPiece = [&](int part, int firstVertex, int material, int tile) {
+        if (!(options.parts & part))
+            return;
+        Array<int> corners;
+        for (int corner : piece)
+            corners.append(firstVertex + corner);
+        if (part == BackPart)
+            std::reverse(corners.begin(), corners.end());
+        mesh.addPackedPolygon(corners.count(), corners.begin(), material, material, tile);
+    };
+    shape.buildGrid();
+    for (;;) {
+        // Outlines that cross themselves may grow without end: what is left of them is added as it stands.
+        if (shape.links.count() > limit || shape.extractConvexPiece(piece, 256) <= 0)
+            if (!shape.extractLoop(piece, 1 << 30))
+                break;
+        cleanPiece(shape.points, piece);
+        if (piece.count() < 3)
+            continue;
+        Vec2 centre;
+        for (int corner : piece)
+            centre = centre + shape.points[corner] * (1.0 / piece.count());
+        const int tile = options.meshingOn ? tiles.tileAt(centre) : 1;
+        addPiece(FrontPart, 0, options.frontMaterial, tile);
+        if (hasBack)
+            addPiece(BackPart, backVertices, options.backMaterial, tile + tiles.rows * tiles.columns);
+    }
+}

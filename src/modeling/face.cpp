@@ -1,0 +1,102 @@
+#include "modeling/face.h"
+
+#include "modeling/ring_offset.h"
+#include "modeling/unit_vector.h"
+#include "modeling/wall_fronts.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+
+// Smaller loops are specks that an offset would make visible.
+static constexpr double leastLoopArea = 0.001;
+
+static double areaOf(const Ring& ring)
+{
+    double sum = 0;
+    for (int i = 0; i < ring.count(); i++)
+        sum += cross(ring[i] - ring[0], ring[(i + 1) % ring.count()] - ring[0]);
+    return std::fabs(sum) / 2;
+}
+
+void buildFace(const FaceOptions& options, const Shape2DB& outline, PolyShape2& face)
+{
+    face.reset();
+    for (int i = 0; i < outline.polygonCount(); i++) {
+        const Shape2Polygon& polygon = outline.polygon(i);
+        const int n = polygon.points.count();
+        if (n < 3)
+            continue;
+        if (polygon.normals.count() != n) {
+            std::printf("missing normals on profile.\n");
+            continue;
+        }
+        // Every loop begins at its lowest point, the leftmost one among equals.
+        int start = 0;
+        for (int k = 1; k < n; k++) {
+            const Vec2 &p = *outline.point(polygon.points[k]), &lowest = *outline.point(polygon.points[start]);
+            if (p.y < lowest.y || (p.y == lowest.y && p.x < lowest.x))
+                start = k;
+        }
+        Ring points, normals;
+        for (int k = 0; k < n; k++) {
+            points.append(*outline.point(polygon.points[(start + k) % n]));
+            normals.append(unit(*outline.normal(polygon.normals[(start + k) % n])) * -1);
+        }
+        if (areaOf(points) >= leastLoopArea)
+            face.addLoop(points, normals);
+    }
+    if (face.links.count() == 0)
+        return;
+    face.orientLoops();
+    offsetAndSplitCorners(face, std::fabs(options.frontFaceOffset) <= 0.03 ? 0.03 : options.frontFaceOffset,
+                          options.hardShadingAngle);
+    if (options.spikeAngle != 0)
+        face.chamferCorners(options.spikeAngle, options.pullBackDistance);
+}
+
+// Enters the corner behind the link once more, when it is sharp.
+static void splitCorner(PolyShape2& shape, int link, double smoothCos)
+{
+    const int corner = shape.links[link].next;
+    const int after = shape.isLive(corner) ? shape.links[corner].next : -1;
+    if (!shape.isLive(link) || !shape.isLive(after))
+        return;
+    const Vec2 in = shape.pointOf(corner) - shape.pointOf(link), out = shape.pointOf(after) - shape.pointOf(corner);
+    const double least = 0.0001 * 0.0001;
+    if (dot(in, in) >= least && dot(out, out) >= least && dot(unit(in), unit(out)) < smoothCos)
+        shape.links[link].next = shape.links.append({shape.links[corner].pointIndex, corner});
+}
+
+void offsetAndSplitCorners(PolyShape2& face, double distance, double hardShadingAngle)
+{
+    Array<Ring> rings;
+    if (distance < 0) {
+        face.mergeOverlaps();
+        shrinkLoops(LoopList(face), -distance, rings);
+    } else
+        for (const Ring& ring : LoopList(face))
+            offsetRing(ring, distance, rings[rings.addOne()]);
+    PolyShape2 grown;
+    Ring normals;
+    for (Ring& moved : rings) {
+        auto isApart = [](const Vec2& a, const Vec2& b) { return dot(b - a, b - a) > 0.0001; };
+        int kept = 0;
+        for (const Vec2& p : moved)
+            if (kept == 0 || isApart(moved[kept - 1], p))
+                moved[kept++] = p;
+        if (kept > 1 && !isApart(moved[kept - 1], moved[0]))
+            kept--;
+        if (kept < 3)
+            continue;
+        moved.setCount(kept);
+        loopVertexNormals(moved, normals);
+        grown.addLoop(moved, normals);
+    }
+    grown.mergeOverlaps();
+
+    const double smoothCos = std::cos(std::max(hardShadingAngle, 0.0) * 0.01745329278);
+    for (int link = 0, n = grown.links.count(); link < n; link++)
+        splitCorner(grown, link, smoothCos);
+    face = grown;
+}

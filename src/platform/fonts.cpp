@@ -1,0 +1,175 @@
+#include "platform/fonts.h"
+
+#include <fontconfig/fontconfig.h>
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <strings.h>
+#include <tuple>
+
+// Fontconfig links its records by distances in place of addresses, so the leak check takes some for lost.
+#pragma GCC visibility push(default)
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libfontconfig";
+}
+extern "C" const char* __lsan_default_options()
+{
+    return "print_suppressions=0";
+}
+#pragma GCC visibility pop
+
+namespace plat
+{
+
+namespace
+{
+
+// The names that nobody finds on this system, each with the fonts that take its place, best first.
+struct StandIn {
+    const char *name, *first, *second;
+    bool stored; // scenes hold this name
+};
+constexpr StandIn kStandIns[] = {{"Arial", "Liberation Sans", "DejaVu Sans Condensed", true},
+                                 {"Times New Roman", "Liberation Serif", "DejaVu Serif", true},
+                                 {"Courier New", "Liberation Mono", "DejaVu Sans Mono", true},
+                                 {"MS Sans Serif", "Liberation Sans", "DejaVu Sans Condensed", false},
+                                 {"Helvetica", "Liberation Sans", "DejaVu Sans Condensed", false}};
+
+bool same(const std::string& a, const std::string& b)
+{
+    return strcasecmp(a.c_str(), b.c_str()) == 0;
+}
+
+// Fonts give each name in several languages, in an order that depends on the user's own. The last English one is the
+// most exact: "DejaVu Sans Condensed" follows "DejaVu Sans".
+std::string englishName(FcPattern* font, const char* names, const char* languages)
+{
+    std::string found, any;
+    FcChar8 *name, *language;
+    for (int i = 0; FcPatternGetString(font, names, i, &name) == FcResultMatch; ++i) {
+        std::string text = reinterpret_cast<const char*>(name);
+        if (any.empty())
+            any = text;
+        if (FcPatternGetString(font, languages, i, &language) == FcResultMatch &&
+            std::string(reinterpret_cast<const char*>(language)).starts_with("en"))
+            found = text;
+    }
+    return found.empty() ? any : found;
+}
+
+std::vector<FontFace> readFonts()
+{
+    std::vector<FontFace> fonts;
+    std::unique_ptr<FcPattern, void (*)(FcPattern*)> all(
+        FcPatternBuild(nullptr, FC_OUTLINE, FcTypeBool, FcTrue, nullptr), FcPatternDestroy);
+    std::unique_ptr<FcObjectSet, void (*)(FcObjectSet*)> fields(
+        FcObjectSetBuild(FC_FAMILY, FC_FAMILYLANG, FC_FULLNAME, FC_FULLNAMELANG, FC_FILE, FC_INDEX, FC_WEIGHT, FC_SLANT,
+                         FC_FONTFORMAT, nullptr),
+        FcObjectSetDestroy);
+    std::unique_ptr<FcFontSet, void (*)(FcFontSet*)> set(FcFontList(nullptr, all.get(), fields.get()),
+                                                         FcFontSetDestroy);
+    for (int i = 0; set && i < set->nfont; ++i) {
+        FcPattern* pattern = set->fonts[i];
+        FcChar8 *file, *format;
+        int index = 0, slant = FC_SLANT_ROMAN;
+        double weight = FC_WEIGHT_REGULAR;
+        FcPatternGetInteger(pattern, FC_INDEX, 0, &index);
+        // The upper half of the index names an instance of a variable font.
+        if (FcPatternGetString(pattern, FC_FILE, 0, &file) != FcResultMatch || index >> 16)
+            continue;
+        FcPatternGetInteger(pattern, FC_SLANT, 0, &slant);
+        FcPatternGetDouble(pattern, FC_WEIGHT, 0, &weight);
+        FontFace face;
+        face.family = englishName(pattern, FC_FAMILY, FC_FAMILYLANG);
+        face.fullName = englishName(pattern, FC_FULLNAME, FC_FULLNAMELANG);
+        if (face.fullName.empty())
+            face.fullName = face.family;
+        face.path = reinterpret_cast<const char*>(file);
+        face.index = index;
+        face.weight = int(std::lround(FcWeightToOpenTypeDouble(weight)));
+        face.italic = slant != FC_SLANT_ROMAN;
+        face.trueType = FcPatternGetString(pattern, FC_FONTFORMAT, 0, &format) == FcResultMatch &&
+                        std::string(reinterpret_cast<const char*>(format)) == "TrueType";
+        fonts.push_back(std::move(face));
+    }
+    auto rank = [](const FontFace& f) {
+        return std::tuple(f.italic, std::abs(f.weight - 400), !f.trueType, f.fullName, f.path, f.index);
+    };
+    std::sort(fonts.begin(), fonts.end(), [&](const FontFace& a, const FontFace& b) {
+        int order = strcasecmp(a.family.c_str(), b.family.c_str());
+        return order ? order < 0 : rank(a) < rank(b);
+    });
+    return fonts;
+}
+
+// The face of a family that has the style, else its regular one. Null when there is no such family.
+const FontFace* faceOf(const std::string& family, bool bold, bool italic)
+{
+    auto distance = [bold](const FontFace& face) { return std::abs(face.weight - (bold ? 700 : 400)); };
+    const FontFace *regular = nullptr, *best = nullptr;
+    for (const FontFace& face : installedFonts()) {
+        if (!same(face.family, family))
+            continue;
+        if (!regular)
+            regular = &face;
+        if (face.bold() == bold && face.italic == italic && (!best || distance(face) < distance(*best)))
+            best = &face;
+    }
+    return best ? best : regular;
+}
+
+// Cuts " Bold", " Italic" or both from the end of a name and adds what they say to the style.
+std::string withoutStyle(std::string name, bool& bold, bool& italic)
+{
+    for (auto [word, flag] : {std::pair(" Italic", &italic), {" Bold", &bold}}) {
+        size_t length = std::string(word).size();
+        if (name.size() > length && same(name.substr(name.size() - length), word)) {
+            name.resize(name.size() - length);
+            *flag = true;
+        }
+    }
+    return name;
+}
+
+}
+
+const std::vector<FontFace>& installedFonts()
+{
+    static const std::vector<FontFace> fonts = readFonts();
+    return fonts;
+}
+
+const FontFace* findFont(const std::string& name, int weight, bool italic)
+{
+    bool bold = weight >= 600;
+    if (const FontFace* face = faceOf(name, bold, italic))
+        return face;
+    for (const FontFace& face : installedFonts())
+        if (same(face.fullName, name)) {
+            // "Some Font Regular" names the family as well.
+            bool regular = !face.bold() && !face.italic;
+            return regular && (bold || italic) ? faceOf(face.family, bold, italic) : &face;
+        }
+    std::string family = withoutStyle(name, bold, italic);
+    const StandIn* standIn = &kStandIns[0];
+    for (const StandIn& s : kStandIns)
+        if (same(s.name, family))
+            standIn = &s;
+    for (const char* substitute : {standIn->first, standIn->second})
+        if (const FontFace* face = faceOf(substitute, bold, italic))
+            return face;
+    return installedFonts().empty() ? nullptr : &installedFonts().front();
+}
+
+std::vector<std::string> standInFamilies()
+{
+    std::vector<std::string> names;
+    for (const StandIn& s : kStandIns)
+        if (s.stored && !faceOf(s.name, false, false))
+            names.push_back(s.name);
+    return names;
+}
+
+}

@@ -1,0 +1,711 @@
+// Input, messages, focus, timers and the clock.
+//
+// Input waits in the queue as it came, with its place on the screen. Who gets it is decided when the program asks for
+// the message: a dialog that opened meanwhile gets the click, a window that took the mouse gets the release.
+#include "platform/core.h"
+#include "platform/encoding.h"
+#include "platform/own.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdlib>
+#include <cstring>
+#include <ctime>
+#include <deque>
+#include <optional>
+#include <thread>
+
+using namespace plat;
+
+namespace
+{
+
+struct Entry {
+    enum Source { Posted, Pointer, Keyboard } source = Posted;
+    MSG message{};
+    std::u16string text; // what a key types
+};
+
+struct Timer {
+    HWND window;
+    UINT_PTR id;
+    UINT interval;
+    void (*procedure)(HWND, UINT, UINT_PTR, DWORD);
+    uint64_t due;
+};
+
+struct Press {
+    HWND window = nullptr;
+    UINT message = 0;
+    uint64_t time = 0;
+    POINT at{};
+};
+
+std::deque<Entry>& waiting = *new std::deque<Entry>;
+std::vector<Timer>& timers = *new std::vector<Timer>;
+std::optional<int> quitCode;
+
+HWND focus, active, lastActive, capture, keyTarget;
+POINT pointer;
+bool held[256];       // keys and buttons, as the input told
+std::u16string typed; // by the key message handed out last
+Press lastPress;
+void (*mouseWatcher)(HWND, UINT, POINT);
+
+bool asked = false; // the program asked for a message since it last slept
+int escapeIn = 0;   // queries of the Escape key until it is found held
+bool escapeHeld = false;
+
+std::optional<uint64_t> ownClock;
+std::optional<std::tm> ownDate;
+
+bool isAlive(HWND handle)
+{
+    return IsWindow(handle);
+}
+
+LPARAM packed(int x, int y)
+{
+    return LPARAM(uint32_t(uint16_t(y)) << 16 | uint16_t(x));
+}
+
+// ---- What an outlet or the script reports
+
+class Input : public OutletListener
+{
+public:
+    void pointerMoved(int x, int y) override
+    {
+        pointer = {x, y};
+        if (!waiting.empty() && waiting.back().source == Entry::Pointer &&
+            waiting.back().message.message == WM_MOUSEMOVE)
+            waiting.pop_back(); // a slow program would fall behind the pointer
+        addMouse(WM_MOUSEMOVE);
+    }
+    void pointerLeft(int x, int y) override
+    {
+        pointer = {x, y};
+        if (mouseWatcher)
+            mouseWatcher(nullptr, WM_MOUSEMOVE, pointer);
+        // Controls hold the mouse while it hovers over them; without this they would stay lit.
+        if (isAlive(capture) && !held[VK_LBUTTON] && !held[VK_RBUTTON] && !held[VK_MBUTTON])
+            PostMessage(capture, WM_MOUSEMOVE, 0, packed(-1, -1));
+    }
+    void buttonChanged(int key, bool down, int x, int y) override
+    {
+        pointer = {x, y};
+        held[key & 255] = down;
+        UINT pressed = key == VK_LBUTTON ? WM_LBUTTONDOWN : key == VK_RBUTTON ? WM_RBUTTONDOWN : WM_MBUTTONDOWN;
+        addMouse(down ? pressed : pressed + 1);
+    }
+    void keyChanged(int key, bool down, bool keypad, const std::u16string& text) override
+    {
+        const bool system = (held[VK_MENU] || key == VK_MENU) && !held[VK_CONTROL];
+        held[key & 255] = down;
+        Entry entry;
+        entry.source = Entry::Keyboard;
+        entry.message.message =
+            (down ? WM_KEYDOWN : WM_KEYUP) + (system || key == VK_F10 ? WM_SYSKEYDOWN - WM_KEYDOWN : 0);
+        entry.message.wParam = WPARAM(key);
+        entry.message.lParam = 1 | LPARAM(keypad && key == VK_RETURN) << 24;
+        if (entry.message.message == WM_KEYDOWN)
+            entry.text = charactersOf(key, text);
+        add(std::move(entry));
+    }
+    void closeRequested(OutletWindow id) override
+    {
+        HWND handle = HWND(id);
+        if (IsWindowEnabled(handle))
+            PostMessage(handle, WM_CLOSE, 0, 0);
+    }
+    void placed(OutletWindow id, const Area& client) override
+    {
+        if (Window* w = windowOf(HWND(id)))
+            placedByUser(*w, {client.left, client.top, client.right, client.bottom});
+    }
+    void focusChanged(OutletWindow id) override
+    {
+        // Keys that were let go in another program would stay held for ever.
+        std::fill(std::begin(held), std::end(held), false);
+        for (int key : {VK_SHIFT, VK_CONTROL, VK_MENU})
+            outlet().keyDown(key, held[key]);
+        Window* w = id ? windowOf(HWND(id)) : nullptr;
+        if (id && !(w && w->enabled() && w->cls->kind == WindowLook::Normal))
+            w = windowOf(lastActive);
+        if (!id || (w && w->enabled() && w->visible()))
+            activate(w);
+    }
+    void exposed(OutletWindow id, const Area& area) override
+    {
+        if (Window* w = windowOf(HWND(id)))
+            w->image->change(common({area.left, area.top, area.right, area.bottom}, w->image->area()));
+    }
+
+private:
+    static void add(Entry entry)
+    {
+        entry.message.time = GetTickCount();
+        entry.message.pt = pointer;
+        waiting.push_back(std::move(entry));
+    }
+    static void addMouse(UINT message)
+    {
+        Entry entry;
+        entry.source = Entry::Pointer;
+        entry.message.message = message;
+        entry.message.wParam = WPARAM(held[VK_LBUTTON] | held[VK_RBUTTON] << 1 | held[VK_SHIFT] << 2 |
+                                      held[VK_CONTROL] << 3 | held[VK_MBUTTON] << 4);
+        add(std::move(entry));
+    }
+    // Control characters come from the key, never from the display: there Ctrl+3 types Escape and Delete types 127.
+    static std::u16string charactersOf(int key, const std::u16string& text)
+    {
+        const bool control = held[VK_CONTROL];
+        switch (key) {
+        case VK_BACK:
+        case VK_TAB:
+        case VK_ESCAPE:
+            return {char16_t(key)};
+        case VK_RETURN:
+            return {control ? char16_t(10) : char16_t(13)};
+        case 'M':
+            if (control)
+                return u"m"; // 13 would be Enter, and press OK
+        }
+        if (control)
+            return key >= 'A' && key <= 'Z' ? std::u16string{char16_t(key - 'A' + 1)} : std::u16string();
+        std::u16string plain;
+        for (char16_t c : text)
+            if (c >= 32 && c != 127)
+                plain += c;
+        return plain;
+    }
+};
+
+// While a script runs, the display only shows.
+class DisplayOnly : public Input
+{
+    void pointerMoved(int, int) override {}
+    void pointerLeft(int, int) override {}
+    void buttonChanged(int, bool, int, int) override {}
+    void keyChanged(int, bool, bool, const std::u16string&) override {}
+    void focusChanged(OutletWindow) override {}
+};
+
+void pollOutlet(int timeout)
+{
+    static DisplayOnly displayOnly;
+    outlet().poll(scripted() ? displayOnly : input(), timeout);
+}
+
+// ---- From the queue to the program
+
+// Each button has three messages in a row.
+enum ButtonPhase { Pressed, Released, DoubleClicked };
+ButtonPhase phaseOf(UINT buttonMessage)
+{
+    return ButtonPhase((buttonMessage - WM_LBUTTONDOWN) % 3);
+}
+
+// Finds out who gets an input message as things stand now. False: nobody.
+bool address(const Entry& entry, MSG& message)
+{
+    if (entry.source == Entry::Keyboard) {
+        message.hwnd = keyTarget ? keyTarget : focus;
+        return isAlive(message.hwnd);
+    }
+    if (entry.source == Entry::Posted)
+        return true;
+    Window* w = isAlive(capture) ? windowOf(capture) : windowAt(message.pt, true);
+    if (!w)
+        return false;
+    POINT origin = w->clientOnScreen();
+    const int x = message.pt.x - origin.x, y = message.pt.y - origin.y;
+    const bool onCaption = w->handle != capture && !w->parent && y < 0;
+    if (onCaption || !w->topLevel().enabled())
+        return false;
+    message.hwnd = w->handle;
+    message.lParam = packed(x, y);
+    if (message.message != WM_MOUSEMOVE && phaseOf(message.message) == Pressed && w->cls->style & CS_DBLCLKS &&
+        lastPress.window == w->handle && lastPress.message == message.message && clockNow() - lastPress.time <= 500 &&
+        abs(message.pt.x - lastPress.at.x) <= 4 && abs(message.pt.y - lastPress.at.y) <= 4)
+        message.message += DoubleClicked;
+    return true;
+}
+
+// What happens around a mouse message that the program is about to get. False when its window is gone after that.
+bool prepareMouse(const MSG& message)
+{
+    if (mouseWatcher)
+        mouseWatcher(message.hwnd, message.message, message.pt);
+    if (message.message == WM_MOUSEMOVE) {
+        if (!capture)
+            SendMessage(message.hwnd, WM_SETCURSOR, reinterpret_cast<WPARAM>(message.hwnd), WM_MOUSEMOVE << 16 | 1);
+        return isAlive(message.hwnd);
+    }
+    const ButtonPhase phase = phaseOf(message.message);
+    if (phase == Released)
+        return true;
+    lastPress = phase == DoubleClicked ? Press() : Press{message.hwnd, message.message, clockNow(), message.pt};
+    Window* top = capture ? nullptr : &windowOf(message.hwnd)->topLevel();
+    if (top && top->cls->kind == WindowLook::Normal)
+        activate(top);
+    return isAlive(message.hwnd);
+}
+
+struct Filter {
+    HWND window;
+    UINT first, last;
+    bool takes(UINT message) const { return !(first || last) || (message >= first && message <= last); }
+    bool takes(const MSG& message) const
+    {
+        return takes(message.message) && (!window || message.hwnd == window || IsChild(window, message.hwnd));
+    }
+};
+
+bool takeQueued(MSG& out, const Filter& filter, bool remove)
+{
+    for (size_t i = 0; i < waiting.size();) {
+        MSG message = waiting[i].message;
+        if (!address(waiting[i], message)) {
+            waiting.erase(waiting.begin() + i);
+            continue;
+        }
+        if (!filter.takes(message)) {
+            i++;
+            continue;
+        }
+        out = message;
+        if (!remove)
+            return true;
+        Entry entry = std::move(waiting[i]);
+        waiting.erase(waiting.begin() + i);
+        if (entry.source == Entry::Keyboard)
+            typed = entry.text;
+        if (entry.source != Entry::Pointer || prepareMouse(message))
+            return true;
+        i = 0; // the queue may look quite different now
+    }
+    return false;
+}
+
+bool takeTimer(MSG& out, const Filter& filter, bool remove)
+{
+    const uint64_t now = clockNow();
+    for (Timer& timer : timers) {
+        MSG message = {timer.window, WM_TIMER, timer.id, reinterpret_cast<LPARAM>(timer.procedure),
+                       DWORD(now),   pointer};
+        if (timer.due > now || !filter.takes(message))
+            continue;
+        if (remove) {
+            timer.due = now + timer.interval;
+            std::rotate(&timer, &timer + 1, timers.data() + timers.size()); // the others get their turn
+        }
+        out = message;
+        return true;
+    }
+    return false;
+}
+
+bool take(MSG& out, const Filter& filter, bool remove)
+{
+    asked = true;
+    showChanges();
+    pollOutlet(0);
+    if (takeQueued(out, filter, remove))
+        return true;
+    if (quitCode && waiting.empty() && filter.takes(WM_QUIT)) {
+        out = {nullptr, WM_QUIT, WPARAM(*quitCode), 0, GetTickCount(), pointer};
+        if (remove)
+            quitCode.reset();
+        return true;
+    }
+    if (Window* w = filter.takes(WM_PAINT) ? nextToPaint() : nullptr) {
+        out = {w->handle, WM_PAINT, 0, 0, GetTickCount(), pointer};
+        if (filter.takes(out))
+            return true;
+    }
+    return takeTimer(out, filter, remove);
+}
+
+void changeFocus(HWND next)
+{
+    if (next == focus)
+        return;
+    HWND old = std::exchange(focus, next);
+    if (isAlive(old))
+        SendMessage(old, WM_KILLFOCUS, reinterpret_cast<WPARAM>(next), 0);
+    if (next && focus == next && isAlive(next))
+        SendMessage(next, WM_SETFOCUS, reinterpret_cast<WPARAM>(old), 0);
+}
+
+}
+
+// ---- Inside the layer
+
+namespace plat
+{
+
+Outlet& outlet()
+{
+    static Outlet& chosen = *[] {
+        const char *wanted = getenv("QV_OUTLET"), *display = getenv("DISPLAY");
+        const bool x11 = wanted && *wanted ? !strcmp(wanted, "x11") : display && *display && !scripted();
+        std::unique_ptr<Outlet> made = x11 ? openX11() : nullptr;
+        return made ? made.release() : new Outlet;
+    }();
+    return chosen;
+}
+
+OutletListener& input()
+{
+    static Input listener;
+    return listener;
+}
+
+void setKeyTarget(HWND menu)
+{
+    keyTarget = menu;
+}
+
+void setMouseWatcher(void (*watch)(HWND, UINT, POINT))
+{
+    mouseWatcher = watch;
+}
+
+void activate(Window* w)
+{
+    const HWND next = w ? w->handle : nullptr, old = active;
+    if (next == old)
+        return;
+    if (!next)
+        changeFocus(nullptr);
+    active = next;
+    if (isAlive(old))
+        SendMessage(old, WM_ACTIVATE, 0, reinterpret_cast<LPARAM>(next));
+    if (!next || active != next || !isAlive(next))
+        return;
+    lastActive = next;
+    if (!w->visible() && !w->owner) // a dialog that sets the focus before it is shown
+        w->owner = old;
+    raise(*w);
+    outlet().takeFocus(OutletWindow(next));
+    SendMessage(next, WM_ACTIVATE, 1, reinterpret_cast<LPARAM>(old));
+    // Its default processing takes the focus. If it didn't run, at least the old window gets no more keys.
+    if (active == next && isAlive(focus) && &windowOf(focus)->topLevel() != windowOf(next))
+        changeFocus(nullptr);
+}
+
+void takeInputFrom(Window& w)
+{
+    auto hasInside = [&](HWND handle) { return isAlive(handle) && windowOf(handle)->isInside(w); };
+    const HWND handle = w.handle, parent = w.parent ? w.parent->handle : nullptr;
+    if (hasInside(capture))
+        capture = nullptr;
+    if (hasInside(focus) && parent && !SetFocus(parent))
+        changeFocus(nullptr);
+    if (active != handle)
+        return;
+    // The window itself may be gone by now; its successor is looked up among those that are left.
+    for (Window* next : topLevelWindows())
+        if (next->handle != handle && next->cls->kind == WindowLook::Normal && next->visible() && next->enabled()) {
+            activate(next);
+            return;
+        }
+    activate(nullptr);
+}
+
+void forgetMessages(HWND handle)
+{
+    waiting.erase(std::remove_if(waiting.begin(), waiting.end(), [&](Entry& e) { return e.message.hwnd == handle; }),
+                  waiting.end());
+    timers.erase(std::remove_if(timers.begin(), timers.end(), [&](Timer& t) { return t.window == handle; }),
+                 timers.end());
+    for (HWND* known : {&focus, &active, &lastActive, &capture, &keyTarget})
+        if (*known == handle)
+            *known = nullptr;
+}
+
+static uint64_t realClock()
+{
+    using namespace std::chrono;
+    static const auto start = steady_clock::now();
+    return 500000 + duration_cast<milliseconds>(steady_clock::now() - start).count();
+}
+
+uint64_t clockNow()
+{
+    if (!ownClock && scripted())
+        setClock(1000000);
+    return ownClock ? *ownClock : realClock();
+}
+
+void advanceClock(uint64_t ms)
+{
+    clockNow();
+    *ownClock += ms;
+}
+
+void setClock(uint64_t ms)
+{
+    const uint64_t before = ownClock ? *ownClock : realClock();
+    ownClock = ms;
+    for (Timer& timer : timers)
+        timer.due = ms + (timer.due > before ? timer.due - before : 0);
+}
+
+void setDate(int year, int month, int day)
+{
+    std::tm date{};
+    date.tm_year = year - 1900;
+    date.tm_mon = month - 1;
+    date.tm_mday = day;
+    date.tm_hour = 12;
+    timegm(&date); // fills in the day of the week
+    ownDate = date;
+}
+
+uint64_t untilNextTimer()
+{
+    const uint64_t now = clockNow();
+    uint64_t next = UINT64_MAX;
+    for (const Timer& timer : timers)
+        next = std::min(next, timer.due > now ? timer.due - now : 0);
+    return next;
+}
+
+bool isQuiet()
+{
+    return waiting.empty() && !quitCode && untilNextTimer() && !nextToPaint();
+}
+
+bool waitForMore()
+{
+    escapeHeld = false;
+    const uint64_t timer = untilNextTimer();
+    if (scripted()) {
+        const uint64_t script = scriptTurn();
+        const uint64_t step = timer ? std::min(timer, script) : script;
+        if (step != UINT64_MAX)
+            advanceClock(step);
+        return step != UINT64_MAX;
+    }
+    if (outlet().hasDisplay())
+        pollOutlet(int(std::min(timer, uint64_t(1000))));
+    else if (timer != UINT64_MAX)
+        std::this_thread::sleep_for(std::chrono::milliseconds(timer));
+    return outlet().hasDisplay() || timer != UINT64_MAX;
+}
+
+void holdEscapeAt(int query)
+{
+    escapeIn = query;
+}
+
+void forgetLastPress()
+{
+    lastPress = {};
+}
+
+}
+
+// ---- Messages
+
+BOOL PeekMessage(MSG* out, HWND window, UINT first, UINT last, UINT remove)
+{
+    return take(*out, {window, first, last}, remove == PM_REMOVE);
+}
+
+BOOL GetMessage(MSG* out, HWND window, UINT first, UINT last)
+{
+    while (!take(*out, {window, first, last}, true))
+        if (!waitForMore()) {
+            logLine("The program waits for a message, but there is no display, no script and no timer.");
+            *out = {nullptr, WM_QUIT, 0, 0, GetTickCount(), pointer};
+            break;
+        }
+    return out->message != WM_QUIT;
+}
+
+BOOL TranslateMessage(const MSG* message)
+{
+    if (message->message != WM_KEYDOWN || typed.empty())
+        return FALSE;
+    for (auto c = typed.rbegin(); c != typed.rend(); ++c) {
+        const int byte = byteOf(*c);
+        Entry entry;
+        entry.message = *message;
+        entry.message.message = WM_CHAR;
+        entry.message.wParam = byte >= 0 ? WPARAM(byte) : WPARAM(*c);
+        waiting.push_front(std::move(entry));
+    }
+    typed.clear();
+    return TRUE;
+}
+
+LRESULT DispatchMessage(const MSG* message)
+{
+    if (message->message == WM_TIMER && message->lParam) {
+        auto procedure = reinterpret_cast<void (*)(HWND, UINT, UINT_PTR, DWORD)>(message->lParam);
+        procedure(message->hwnd, WM_TIMER, message->wParam, GetTickCount());
+        return 0;
+    }
+    return SendMessage(message->hwnd, message->message, message->wParam, message->lParam);
+}
+
+BOOL PostMessage(HWND handle, UINT message, WPARAM first, LPARAM second)
+{
+    if (handle && !windowOf(handle))
+        return FALSE;
+    Entry entry;
+    entry.message = {handle, message, first, second, GetTickCount(), pointer};
+    waiting.push_back(std::move(entry));
+    return TRUE;
+}
+
+LRESULT SendMessage(HWND handle, UINT message, WPARAM first, LPARAM second)
+{
+    const Window* w = windowOf(handle);
+    return w ? w->procedure(handle, message, first, second) : 0;
+}
+
+LRESULT CallWindowProc(WNDPROC procedure, HWND handle, UINT message, WPARAM first, LPARAM second)
+{
+    return procedure && windowOf(handle) ? procedure(handle, message, first, second) : 0;
+}
+
+void PostQuitMessage(int code)
+{
+    quitCode = code;
+}
+
+UINT_PTR SetTimer(HWND handle, UINT_PTR id, UINT ms, void (*procedure)(HWND, UINT, UINT_PTR, DWORD))
+{
+    if (handle && !windowOf(handle))
+        return 0;
+    static UINT_PTR lastId = 0x10000;
+    if (!handle)
+        id = ++lastId;
+    KillTimer(handle, id);
+    ms = std::max(ms, 10u);
+    timers.push_back({handle, id, ms, procedure, clockNow() + ms});
+    return id ? id : 1;
+}
+
+BOOL KillTimer(HWND handle, UINT_PTR id)
+{
+    auto at = std::find_if(timers.begin(), timers.end(), [&](Timer& t) { return t.window == handle && t.id == id; });
+    if (at == timers.end())
+        return FALSE;
+    timers.erase(at);
+    return TRUE;
+}
+
+// ---- Focus, activity, capture
+
+HWND SetFocus(HWND handle)
+{
+    const HWND before = focus;
+    if (!handle) {
+        changeFocus(nullptr);
+        return before;
+    }
+    Window* w = windowOf(handle);
+    if (!w || !w->enabled())
+        return nullptr;
+    if (w->topLevel().cls->kind == WindowLook::Normal)
+        activate(&w->topLevel());
+    if (isAlive(handle))
+        changeFocus(handle);
+    return before;
+}
+
+HWND GetFocus()
+{
+    return focus;
+}
+
+HWND SetActiveWindow(HWND handle)
+{
+    const HWND before = active;
+    Window* w = windowOf(handle);
+    if (w && w->topLevel().enabled())
+        activate(&w->topLevel());
+    return before;
+}
+
+HWND GetForegroundWindow()
+{
+    return active;
+}
+
+HWND SetCapture(HWND handle)
+{
+    return std::exchange(capture, isAlive(handle) ? handle : nullptr);
+}
+
+BOOL ReleaseCapture()
+{
+    capture = nullptr;
+    return TRUE;
+}
+
+HWND GetCapture()
+{
+    return capture;
+}
+
+// ---- Live input and the clock
+
+SHORT GetAsyncKeyState(int key)
+{
+    if (key == VK_ESCAPE && escapeIn && !--escapeIn)
+        escapeHeld = true;
+    bool down = held[key & 255];
+    if (!scripted())
+        outlet().keyDown(key, down);
+    return down || (key == VK_ESCAPE && escapeHeld) ? SHORT(0x8000) : 0;
+}
+
+BOOL GetCursorPos(POINT* out)
+{
+    *out = pointer;
+    int x = 0, y = 0;
+    if (!scripted() && outlet().pointer(x, y))
+        *out = {x, y};
+    return TRUE;
+}
+
+void Sleep(DWORD ms)
+{
+    const bool polls = !std::exchange(asked, false); // such a loop looks at live input only
+    escapeHeld = false;
+    showChanges();
+    if (scripted()) {
+        advanceClock(ms);
+        pollOutlet(0);
+        if (polls || isQuiet())
+            scriptTurn();
+    } else if (!polls && outlet().hasDisplay())
+        pollOutlet(int(ms)); // input ends the sleep
+    else
+        std::this_thread::sleep_for(std::chrono::milliseconds(ms));
+}
+
+DWORD GetTickCount()
+{
+    return DWORD(clockNow());
+}
+
+void GetSystemTime(SYSTEMTIME* out)
+{
+    const auto now = std::chrono::system_clock::now();
+    const std::time_t seconds = std::chrono::system_clock::to_time_t(now);
+    std::tm t{};
+    gmtime_r(&seconds, &t);
+    if (ownDate)
+        t = *ownDate;
+    const auto ms = std::chrono::duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count() % 1000;
+    *out = {WORD(t.tm_year + 1900), WORD(t.tm_mon + 1), WORD(t.tm_wday), WORD(t.tm_mday),
+            WORD(t.tm_hour),        WORD(t.tm_min),     WORD(t.tm_sec),  WORD(ownDate ? 0 : ms)};
+}

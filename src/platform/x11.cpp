@@ -1,0 +1,714 @@
+// The X11 outlet: each top-level window of the layer is one X window that shows the layer's image.
+//
+// This is the only file that knows Xlib. Of the layer's headers it includes outlet.h alone, since names collide.
+#include "platform/outlet.h"
+
+#include <X11/XKBlib.h>
+#include <X11/Xatom.h>
+#include <X11/Xlib.h>
+#include <X11/Xutil.h>
+#include <X11/cursorfont.h>
+#include <X11/keysym.h>
+
+#include <algorithm>
+#include <chrono>
+#include <clocale>
+#include <cstdlib>
+#include <cstring>
+#include <map>
+#include <poll.h>
+#include <utility>
+
+namespace plat
+{
+namespace
+{
+
+using Clock = std::chrono::steady_clock;
+
+int millisecondsSince(Clock::time_point time)
+{
+    return int(std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - time).count());
+}
+
+int reportError(Display* display, XErrorEvent* error) // Xlib's own handler would end the process
+{
+    char text[200];
+    XGetErrorText(display, error->error_code, text, sizeof text);
+    logLine("X11: " + std::string(text) + ", request " + std::to_string(error->request_code));
+    return 0;
+}
+
+std::u16string fromUtf8(const char* text, int length)
+{
+    std::u16string out;
+    for (int i = 0; i < length;) {
+        const auto lead = static_cast<unsigned char>(text[i++]);
+        int more = lead < 0xC0 ? 0 : lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
+        char32_t c = more ? lead & (0x3F >> more) : lead;
+        for (; more && i < length; more--)
+            c = c << 6 | (text[i++] & 0x3F);
+        if (c >= 0x10000)
+            out += {char16_t(0xD7C0 + (c >> 10)), char16_t(0xDC00 + (c & 0x3FF))};
+        else
+            out += char16_t(c);
+    }
+    return out;
+}
+
+// ---- Keys: the layer's numbers for the keys of the keyboard
+
+enum { KeyReturn = 13, KeyShift = 16, KeyControl = 17, KeyAlt = 18, OtherKey = 231 };
+
+const std::map<KeySym, int>& namedKeys()
+{
+    static const std::map<KeySym, int> keys = {{XK_BackSpace, 8},
+                                               {XK_Tab, 9},
+                                               {XK_ISO_Left_Tab, 9},
+                                               {XK_Return, KeyReturn},
+                                               {XK_KP_Enter, KeyReturn},
+                                               {XK_Shift_L, KeyShift},
+                                               {XK_Shift_R, KeyShift},
+                                               {XK_Control_L, KeyControl},
+                                               {XK_Control_R, KeyControl},
+                                               {XK_Alt_L, KeyAlt},
+                                               {XK_Alt_R, KeyAlt},
+                                               {XK_Meta_L, KeyAlt},
+                                               {XK_Caps_Lock, 20},
+                                               {XK_Escape, 27},
+                                               {XK_space, 32},
+                                               {XK_Page_Up, 33},
+                                               {XK_Page_Down, 34},
+                                               {XK_End, 35},
+                                               {XK_Home, 36},
+                                               {XK_Left, 37},
+                                               {XK_Up, 38},
+                                               {XK_Right, 39},
+                                               {XK_Down, 40},
+                                               {XK_Insert, 45},
+                                               {XK_Delete, 46},
+                                               {XK_F10, 121},
+                                               {XK_KP_Page_Up, 33},
+                                               {XK_KP_Page_Down, 34},
+                                               {XK_KP_End, 35},
+                                               {XK_KP_Home, 36},
+                                               {XK_KP_Left, 37},
+                                               {XK_KP_Up, 38},
+                                               {XK_KP_Right, 39},
+                                               {XK_KP_Down, 40},
+                                               {XK_KP_Insert, 45},
+                                               {XK_KP_Delete, 46}};
+    return keys;
+}
+
+int keyOf(KeySym sign)
+{
+    if (auto found = namedKeys().find(sign); found != namedKeys().end())
+        return found->second;
+    if ((sign >= XK_0 && sign <= XK_9) || (sign >= XK_A && sign <= XK_Z))
+        return int(sign);
+    return sign >= XK_a && sign <= XK_z ? int(sign - XK_a + XK_A) : 0;
+}
+
+// ---- The outlet
+
+struct Shown {
+    ::Window id = 0;
+    XIC input = nullptr;
+    WindowLook look;
+    bool viewable = false;
+    unsigned long placedAt = 0; // request number: older reports of its place are out of date
+};
+
+class X11Outlet : public Outlet
+{
+public:
+    explicit X11Outlet(Display* display)
+        : m_display(display), m_root(DefaultRootWindow(display)),
+          m_visual(DefaultVisual(display, DefaultScreen(display))),
+          m_depth(DefaultDepth(display, DefaultScreen(display)))
+    {
+        XSetErrorHandler(reportError);
+        XkbSetDetectableAutoRepeat(display, True, nullptr); // a held key sends no releases
+        m_pen = XCreateGC(display, m_root, 0, nullptr);
+        m_private = XCreateSimpleWindow(display, m_root, -10, -10, 1, 1, 0, 0, 0);
+        openInputMethod();
+    }
+    ~X11Outlet() override { XCloseDisplay(m_display); }
+
+    // The layer's images are copied as they are.
+    bool canShow() const
+    {
+        return m_visual->c_class == TrueColor && m_depth >= 24 && m_visual->red_mask == 0xFF0000 &&
+               m_visual->blue_mask == 0xFF;
+    }
+
+    bool hasDisplay() const override { return true; }
+    bool screenSize(int& width, int& height) override;
+    bool readScreen(const Area&, uint32_t* pixels) override;
+    void place(OutletWindow, const WindowLook&) override;
+    void hide(OutletWindow) override;
+    void raise(OutletWindow) override;
+    void takeFocus(OutletWindow) override;
+    void copy(OutletWindow, const uint32_t* pixels, int stride, const Area&) override;
+    void flush() override { XFlush(m_display); }
+    void poll(OutletListener&, int timeoutMs) override;
+    bool keyDown(int key, bool& down) override;
+    bool pointer(int& x, int& y) override;
+    void setCursor(int id, const Picture*) override;
+    void beep() override;
+    void offerClipboard(const std::string&) override;
+    bool ownsClipboard() const override { return m_ownsClipboard; }
+    bool fetchClipboard(std::string&) override;
+
+private:
+    Atom atom(const char* name) { return XInternAtom(m_display, name, False); }
+    void setProperty(::Window window, const char* name, Atom type, const std::vector<long>& values)
+    {
+        XChangeProperty(m_display, window, atom(name), type, 32, PropModeReplace,
+                        reinterpret_cast<const unsigned char*>(values.data()), int(values.size()));
+    }
+    OutletWindow windowOf(::Window id) const
+    {
+        for (auto& [window, shown] : m_windows)
+            if (shown.id == id)
+                return window;
+        return 0;
+    }
+    void openInputMethod();
+    void create(Shown&, const WindowLook&);
+    void describe(Shown&, const WindowLook&);
+    void grabForMenu();
+    void handle(XEvent&, OutletListener&);
+    void handleKey(XKeyEvent&, OutletListener&);
+    void reportFocus(OutletListener&);
+    void answerSelection(const XSelectionRequestEvent&);
+    Cursor makeCursor(const Picture&);
+    void look(bool fresh);
+
+    Display* const m_display;
+    const ::Window m_root;
+    Visual* const m_visual;
+    const int m_depth;
+    GC m_pen;
+    ::Window m_private; // never shown; owns the clipboard
+    XIM m_method = nullptr;
+
+    std::map<OutletWindow, Shown> m_windows;
+    std::vector<OutletWindow> m_menus; // open ones, innermost last
+    std::map<int, Cursor> m_cursors;
+    Cursor m_cursor = 0;
+    std::map<unsigned, int> m_pressed; // keys by their place on the keyboard: the sign may change while one is held
+
+    OutletWindow m_focus = 0, m_reportedFocus = 0, m_wantsFocus = 0;
+    Clock::time_point m_focusLost;
+    bool m_left = false; // the pointer has left a window and entered no other of ours yet
+    int m_leftX = 0, m_leftY = 0;
+
+    Clock::time_point m_looked{}; // when the state below was asked for
+    char m_keys[32] = {};
+    unsigned m_buttons = 0;
+    int m_x = 0, m_y = 0;
+
+    std::string m_clipboard;
+    bool m_ownsClipboard = false;
+};
+
+void X11Outlet::openInputMethod()
+{
+    const char* current = setlocale(LC_CTYPE, nullptr);
+    const std::string before = current ? current : "C";
+    setlocale(LC_CTYPE, "C.UTF-8");
+    for (const char* modifiers : {"", "@im=none"})
+        if (!m_method && XSetLocaleModifiers(modifiers))
+            m_method = XOpenIM(m_display, nullptr, nullptr, nullptr);
+    setlocale(LC_CTYPE, before.c_str());
+}
+
+// ---- Windows
+
+void X11Outlet::create(Shown& shown, const WindowLook& look)
+{
+    XSetWindowAttributes wanted{};
+    wanted.background_pixmap = None; // no flash of an empty window
+    wanted.bit_gravity = NorthWestGravity;
+    wanted.override_redirect = look.kind != WindowLook::Normal;
+    wanted.cursor = m_cursor;
+    wanted.event_mask = KeyPressMask | KeyReleaseMask | ButtonPressMask | ButtonReleaseMask | PointerMotionMask |
+                        EnterWindowMask | LeaveWindowMask | ExposureMask | StructureNotifyMask | FocusChangeMask;
+    shown.id = XCreateWindow(m_display, m_root, look.client.left, look.client.top, std::max(1, look.client.width()),
+                             std::max(1, look.client.height()), 0, m_depth, InputOutput, m_visual,
+                             CWBackPixmap | CWBitGravity | CWOverrideRedirect | CWCursor | CWEventMask, &wanted);
+    if (m_method)
+        shown.input = XCreateIC(m_method, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow, shown.id,
+                                XNFocusWindow, shown.id, nullptr);
+    Atom close = atom("WM_DELETE_WINDOW");
+    XSetWMProtocols(m_display, shown.id, &close, 1);
+    XClassHint name = {const_cast<char*>("volumora"), const_cast<char*>("Volumora")};
+    XSetClassHint(m_display, shown.id, &name);
+}
+
+void X11Outlet::describe(Shown& shown, const WindowLook& look)
+{
+    XStoreName(m_display, shown.id, look.title.c_str());
+    XChangeProperty(m_display, shown.id, atom("_NET_WM_NAME"), atom("UTF8_STRING"), 8, PropModeReplace,
+                    reinterpret_cast<const unsigned char*>(look.title.data()), int(look.title.size()));
+
+    // With static gravity the place of the client area counts, whatever frame the window manager adds.
+    XSizeHints size{};
+    size.flags = USPosition | PPosition | PSize | PWinGravity | (look.resizable ? 0 : PMinSize | PMaxSize);
+    size.win_gravity = StaticGravity;
+    size.x = look.client.left;
+    size.y = look.client.top;
+    size.width = size.min_width = size.max_width = std::max(1, look.client.width());
+    size.height = size.min_height = size.max_height = std::max(1, look.client.height());
+    XSetWMNormalHints(m_display, shown.id, &size);
+    setProperty(shown.id, "_MOTIF_WM_HINTS", atom("_MOTIF_WM_HINTS"), {2, 0, look.caption, 0, 0});
+
+    auto owner = m_windows.find(look.owner);
+    if (owner != m_windows.end())
+        XSetTransientForHint(m_display, shown.id, owner->second.id);
+    setProperty(shown.id, "_NET_WM_WINDOW_TYPE", XA_ATOM,
+                {long(atom(look.kind == WindowLook::Menu  ? "_NET_WM_WINDOW_TYPE_POPUP_MENU"
+                           : look.kind == WindowLook::Tip ? "_NET_WM_WINDOW_TYPE_TOOLTIP"
+                           : owner != m_windows.end()     ? "_NET_WM_WINDOW_TYPE_DIALOG"
+                                                          : "_NET_WM_WINDOW_TYPE_NORMAL"))});
+    if (look.topmost)
+        setProperty(shown.id, "_NET_WM_STATE", XA_ATOM, {long(atom("_NET_WM_STATE_ABOVE"))});
+    if (look.icon) {
+        std::vector<long> icon = {look.icon->width, look.icon->height};
+        icon.insert(icon.end(), look.icon->pixels.begin(), look.icon->pixels.end());
+        setProperty(shown.id, "_NET_WM_ICON", XA_CARDINAL, icon);
+    }
+}
+
+void X11Outlet::place(OutletWindow window, const WindowLook& look)
+{
+    Shown& shown = m_windows[window];
+    const bool isNew = !shown.id;
+    if (isNew)
+        create(shown, look);
+    else if (shown.look == look)
+        return;
+    const Area old = std::exchange(shown.look, look).client;
+    describe(shown, look);
+    if (isNew) {
+        XMapRaised(m_display, shown.id);
+        if (look.kind == WindowLook::Menu) {
+            m_menus.push_back(window);
+            grabForMenu();
+        }
+    } else if (old != look.client) {
+        shown.placedAt = NextRequest(m_display);
+        XMoveResizeWindow(m_display, shown.id, look.client.left, look.client.top, std::max(1, look.client.width()),
+                          std::max(1, look.client.height()));
+    }
+}
+
+void X11Outlet::hide(OutletWindow window)
+{
+    auto found = m_windows.find(window);
+    if (found == m_windows.end())
+        return;
+    if (found->second.input)
+        XDestroyIC(found->second.input);
+    XDestroyWindow(m_display, found->second.id);
+    m_windows.erase(found);
+    if (m_focus == window) {
+        m_focus = 0;
+        m_focusLost = Clock::now();
+    }
+    if (auto menu = std::find(m_menus.begin(), m_menus.end(), window); menu != m_menus.end()) {
+        m_menus.erase(menu);
+        grabForMenu();
+    }
+}
+
+// An open menu takes all mouse input; presses outside it are told by their place.
+void X11Outlet::grabForMenu()
+{
+    if (m_menus.empty())
+        XUngrabPointer(m_display, CurrentTime);
+    else
+        XGrabPointer(m_display, m_windows[m_menus.back()].id, True,
+                     ButtonPressMask | ButtonReleaseMask | PointerMotionMask, GrabModeAsync, GrabModeAsync, None, None,
+                     CurrentTime);
+    XFlush(m_display);
+}
+
+void X11Outlet::raise(OutletWindow window)
+{
+    if (auto found = m_windows.find(window); found != m_windows.end())
+        XRaiseWindow(m_display, found->second.id);
+}
+
+void X11Outlet::takeFocus(OutletWindow window)
+{
+    auto found = m_windows.find(window);
+    m_wantsFocus = window;
+    if (found == m_windows.end() || !found->second.viewable)
+        return; // as soon as it can be seen
+    m_wantsFocus = 0;
+    ::Window holder;
+    int revert;
+    XGetInputFocus(m_display, &holder, &revert);
+    // Never from another program.
+    if (holder == None || holder == PointerRoot || holder == m_root || windowOf(holder))
+        XSetInputFocus(m_display, found->second.id, RevertToParent, CurrentTime);
+}
+
+void X11Outlet::copy(OutletWindow window, const uint32_t* pixels, int stride, const Area& area)
+{
+    auto found = m_windows.find(window);
+    if (found == m_windows.end())
+        return;
+    XImage image{};
+    image.width = stride;
+    image.height = area.bottom;
+    image.format = ZPixmap;
+    image.data = const_cast<char*>(reinterpret_cast<const char*>(pixels));
+    image.byte_order = image.bitmap_bit_order = LSBFirst;
+    image.bitmap_unit = image.bitmap_pad = image.bits_per_pixel = 32;
+    image.depth = m_depth;
+    image.bytes_per_line = stride * 4;
+    if (XInitImage(&image))
+        XPutImage(m_display, found->second.id, m_pen, &image, area.left, area.top, area.left, area.top, area.width(),
+                  area.height());
+}
+
+// ---- The screen
+
+bool X11Outlet::screenSize(int& width, int& height)
+{
+    width = DisplayWidth(m_display, DefaultScreen(m_display));
+    height = DisplayHeight(m_display, DefaultScreen(m_display));
+    return true;
+}
+
+bool X11Outlet::readScreen(const Area& area, uint32_t* pixels)
+{
+    XImage* image = XGetImage(m_display, m_root, area.left, area.top, area.width(), area.height(), AllPlanes, ZPixmap);
+    if (!image)
+        return false;
+    for (int y = 0; y < area.height(); y++)
+        for (int x = 0; x < area.width(); x++)
+            *pixels++ = XGetPixel(image, x, y) & 0xFFFFFF;
+    XDestroyImage(image);
+    return true;
+}
+
+// ---- Events
+
+void X11Outlet::poll(OutletListener& listener, int timeout)
+{
+    XFlush(m_display);
+    if (m_focus != m_reportedFocus)
+        timeout = std::min(timeout, 50);
+    if (timeout > 0 && !XPending(m_display)) {
+        pollfd connection = {ConnectionNumber(m_display), POLLIN, 0};
+        ::poll(&connection, 1, timeout);
+    }
+    while (XPending(m_display)) {
+        XEvent event;
+        XNextEvent(m_display, &event);
+        m_looked = {};
+        if (!XFilterEvent(&event, None))
+            handle(event, listener);
+    }
+    if (std::exchange(m_left, false))
+        listener.pointerLeft(m_leftX, m_leftY);
+    reportFocus(listener);
+}
+
+void X11Outlet::handle(XEvent& event, OutletListener& listener)
+{
+    const OutletWindow window = windowOf(event.xany.window);
+    if (event.type == SelectionRequest)
+        answerSelection(event.xselectionrequest);
+    else if (event.type == SelectionClear)
+        m_ownsClipboard = false;
+    else if (event.type == MappingNotify)
+        XRefreshKeyboardMapping(&event.xmapping);
+    if (!window)
+        return;
+    Shown& shown = m_windows[window];
+    switch (event.type) {
+    case KeyPress:
+    case KeyRelease:
+        handleKey(event.xkey, listener);
+        break;
+    case ButtonPress:
+    case ButtonRelease: {
+        const XButtonEvent& button = event.xbutton;
+        static const int keys[] = {0, 1, 4, 2}; // left, middle, right; the wheel's buttons are others
+        if (button.button >= 1 && button.button <= 3)
+            listener.buttonChanged(keys[button.button], event.type == ButtonPress, button.x_root, button.y_root);
+        // While a button is held all moves are told. Now the pointer may be over another program.
+        const Area& area = shown.look.client;
+        if (event.type == ButtonRelease &&
+            (button.x < 0 || button.y < 0 || button.x >= area.width() || button.y >= area.height()))
+            m_left = true, m_leftX = button.x_root, m_leftY = button.y_root;
+        break;
+    }
+    case MotionNotify:
+        m_left = false;
+        listener.pointerMoved(event.xmotion.x_root, event.xmotion.y_root);
+        break;
+    case EnterNotify:
+        m_left = false;
+        if (event.xcrossing.mode != NotifyGrab)
+            listener.pointerMoved(event.xcrossing.x_root, event.xcrossing.y_root);
+        break;
+    case LeaveNotify:
+        if (event.xcrossing.mode != NotifyGrab)
+            m_left = true, m_leftX = event.xcrossing.x_root, m_leftY = event.xcrossing.y_root;
+        break;
+    case Expose: {
+        const XExposeEvent& part = event.xexpose;
+        listener.exposed(window, {part.x, part.y, part.x + part.width, part.y + part.height});
+        break;
+    }
+    case MapNotify:
+        shown.viewable = true;
+        if (m_wantsFocus == window)
+            takeFocus(window);
+        break;
+    case ConfigureNotify: {
+        while (XCheckTypedWindowEvent(m_display, shown.id, ConfigureNotify, &event))
+            ; // only the last one matters while the user drags an edge
+        if (event.xany.serial < shown.placedAt)
+            break;
+        int x, y;
+        ::Window unused;
+        XTranslateCoordinates(m_display, shown.id, m_root, 0, 0, &x, &y, &unused);
+        const Area now = {x, y, x + event.xconfigure.width, y + event.xconfigure.height};
+        if (std::exchange(shown.look.client, now) != now)
+            listener.placed(window, now);
+        break;
+    }
+    case ClientMessage:
+        if (Atom(event.xclient.data.l[0]) == atom("WM_DELETE_WINDOW"))
+            listener.closeRequested(window);
+        break;
+    case FocusIn:
+    case FocusOut:
+        if (event.xfocus.mode == NotifyGrab || event.xfocus.mode == NotifyUngrab ||
+            event.xfocus.detail == NotifyPointer)
+            break;
+        if (event.type == FocusIn) {
+            m_focus = window;
+            if (shown.input)
+                XSetICFocus(shown.input);
+        } else if (m_focus == window) {
+            m_focus = 0;
+            m_focusLost = Clock::now();
+        }
+        break;
+    }
+}
+
+// Between two windows of ours the focus is nowhere for a moment. That is no change to another program.
+void X11Outlet::reportFocus(OutletListener& listener)
+{
+    if (m_focus == m_reportedFocus || (!m_focus && millisecondsSince(m_focusLost) < 200))
+        return;
+    m_reportedFocus = m_focus;
+    listener.focusChanged(m_focus);
+}
+
+void X11Outlet::handleKey(XKeyEvent& event, OutletListener& listener)
+{
+    const bool down = event.type == KeyPress;
+    char typed[64] = {};
+    int length = 0;
+    if (down) {
+        const Shown& shown = m_windows[windowOf(event.window)];
+        Status status = 0;
+        KeySym unused;
+        length = shown.input ? Xutf8LookupString(shown.input, &event, typed, sizeof typed, &unused, &status)
+                             : XLookupString(&event, typed, sizeof typed, &unused, nullptr);
+        length = status == XBufferOverflow ? 0 : length;
+    }
+    // The key's own sign, without Shift. On other alphabets the Latin one counts: Ctrl+C works everywhere.
+    KeySym sign = XkbKeycodeToKeysym(m_display, KeyCode(event.keycode), 0, 0);
+    for (int group = 0; group < 4 && !keyOf(sign); group++)
+        sign = XkbKeycodeToKeysym(m_display, KeyCode(event.keycode), group, 0);
+    int key = keyOf(sign);
+    const bool keypad = sign >= XK_KP_Space && sign <= XK_KP_9;
+    const bool types = length && static_cast<unsigned char>(typed[0]) >= 32 && typed[0] != 127;
+    if (!key || (keypad && types)) // with Num Lock the keypad types digits
+        key = OtherKey;
+    if (down)
+        m_pressed[event.keycode] = key;
+    else if (auto pressed = m_pressed.find(event.keycode); pressed != m_pressed.end()) {
+        key = pressed->second;
+        m_pressed.erase(pressed);
+    }
+    listener.keyChanged(key, down, keypad, fromUtf8(typed, length));
+}
+
+// ---- Live state
+
+void X11Outlet::look(bool fresh)
+{
+    if (!fresh && millisecondsSince(m_looked) < 2) // some loops ask for several keys in a row
+        return;
+    m_looked = Clock::now();
+    ::Window unused;
+    int x, y;
+    XQueryPointer(m_display, m_root, &unused, &unused, &m_x, &m_y, &x, &y, &m_buttons);
+    XQueryKeymap(m_display, m_keys);
+}
+
+bool X11Outlet::keyDown(int key, bool& down)
+{
+    look(false);
+    if (key == 1 || key == 2 || key == 4) {
+        down = m_buttons & (key == 1 ? Button1Mask : key == 2 ? Button3Mask : Button2Mask);
+        return true;
+    }
+    down = false;
+    auto check = [&](KeySym sign) {
+        const KeyCode code = XKeysymToKeycode(m_display, sign);
+        down |= code && m_keys[code / 8] >> (code % 8) & 1;
+    };
+    for (auto& [sign, number] : namedKeys())
+        if (number == key)
+            check(sign);
+    if (key >= '0' && key <= 'Z')
+        check(key >= 'A' ? key - 'A' + XK_a : key);
+    return true;
+}
+
+bool X11Outlet::pointer(int& x, int& y)
+{
+    look(true);
+    x = m_x;
+    y = m_y;
+    return true;
+}
+
+// ---- Cursor, sound
+
+Cursor X11Outlet::makeCursor(const Picture& picture)
+{
+    // X11's own cursors have two colours and clear pixels.
+    const int stride = (picture.width + 7) / 8;
+    std::vector<char> black(size_t(stride) * picture.height), seen = black;
+    for (int y = 0; y < picture.height; y++)
+        for (int x = 0; x < picture.width; x++) {
+            const uint32_t pixel = picture.pixels[size_t(y) * picture.width + x];
+            const size_t at = size_t(y) * stride + x / 8;
+            seen[at] |= char((pixel >> 31) << x % 8);
+            black[at] |= char((pixel >> 15 & 1 ? 0 : 1) << x % 8);
+        }
+    auto bitmap = [&](std::vector<char>& bits) {
+        return XCreateBitmapFromData(m_display, m_root, bits.data(), picture.width, picture.height);
+    };
+    const Pixmap source = bitmap(black), mask = bitmap(seen);
+    XColor dark{}, light{};
+    light.red = light.green = light.blue = 0xFFFF;
+    const Cursor cursor = XCreatePixmapCursor(m_display, source, mask, &dark, &light, picture.hotX, picture.hotY);
+    XFreePixmap(m_display, source);
+    XFreePixmap(m_display, mask);
+    return cursor;
+}
+
+void X11Outlet::setCursor(int id, const Picture* picture)
+{
+    if (!m_cursors.count(id))
+        m_cursors[id] = picture ? makeCursor(*picture)
+                                : XCreateFontCursor(m_display, id == TextCursor   ? XC_xterm
+                                                               : id == WaitCursor ? XC_watch
+                                                               : id == HandCursor ? XC_hand2
+                                                                                  : XC_left_ptr);
+    m_cursor = m_cursors[id];
+    for (auto& [window, shown] : m_windows)
+        XDefineCursor(m_display, shown.id, m_cursor);
+    XFlush(m_display); // also while no messages are handled
+}
+
+void X11Outlet::beep()
+{
+    XBell(m_display, 0);
+    XFlush(m_display);
+}
+
+// ---- Clipboard
+
+void X11Outlet::offerClipboard(const std::string& text)
+{
+    m_clipboard = text;
+    XSetSelectionOwner(m_display, atom("CLIPBOARD"), m_private, CurrentTime);
+    m_ownsClipboard = XGetSelectionOwner(m_display, atom("CLIPBOARD")) == m_private;
+}
+
+void X11Outlet::answerSelection(const XSelectionRequestEvent& request)
+{
+    XSelectionEvent reply{};
+    reply.type = SelectionNotify;
+    reply.requestor = request.requestor;
+    reply.selection = request.selection;
+    reply.target = request.target;
+    reply.time = request.time;
+    reply.property = request.property ? request.property : request.target;
+    if (request.target == atom("TARGETS")) {
+        const long targets[] = {long(atom("TARGETS")), long(atom("UTF8_STRING"))};
+        XChangeProperty(m_display, request.requestor, reply.property, XA_ATOM, 32, PropModeReplace,
+                        reinterpret_cast<const unsigned char*>(targets), 2);
+    } else if (request.target == atom("UTF8_STRING"))
+        XChangeProperty(m_display, request.requestor, reply.property, request.target, 8, PropModeReplace,
+                        reinterpret_cast<const unsigned char*>(m_clipboard.data()), int(m_clipboard.size()));
+    else
+        reply.property = None;
+    XSendEvent(m_display, request.requestor, False, 0, reinterpret_cast<XEvent*>(&reply));
+}
+
+bool X11Outlet::fetchClipboard(std::string& text)
+{
+    const Atom property = atom("VOLUMORA_CLIPBOARD");
+    XConvertSelection(m_display, atom("CLIPBOARD"), atom("UTF8_STRING"), property, m_private, CurrentTime);
+    XFlush(m_display);
+    const Clock::time_point start = Clock::now();
+    XEvent event;
+    while (!XCheckTypedWindowEvent(m_display, m_private, SelectionNotify, &event)) {
+        const int left = 500 - millisecondsSince(start);
+        if (left <= 0)
+            return false;
+        pollfd connection = {ConnectionNumber(m_display), POLLIN, 0};
+        ::poll(&connection, 1, std::min(left, 20));
+    }
+    if (event.xselection.property == None)
+        return false;
+    Atom type;
+    int format;
+    unsigned long count, left;
+    unsigned char* data = nullptr;
+    XGetWindowProperty(m_display, m_private, property, 0, 1 << 24, True, AnyPropertyType, &type, &format, &count, &left,
+                       &data);
+    const bool isText = data && format == 8;
+    if (isText)
+        text.assign(reinterpret_cast<char*>(data), count);
+    if (data)
+        XFree(data);
+    return isText;
+}
+
+}
+
+std::unique_ptr<Outlet> openX11()
+{
+    Display* display = XOpenDisplay(nullptr);
+    if (!display) {
+        logLine("X11: the display cannot be opened");
+        return nullptr;
+    }
+    auto outlet = std::make_unique<X11Outlet>(display);
+    if (!outlet->canShow()) {
+        logLine("X11: the display has no 24-bit colours");
+        return nullptr;
+    }
+    return outlet;
+}
+
+}

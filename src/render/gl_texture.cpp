@@ -1,0 +1,71 @@
+// The way of a texture into OpenGL.
+#include "render/gl_context.h"
+#include "render/image.h"
+#include "render/texture.h"
+
+namespace
+{
+struct GLTexture : UploadedTexture {
+    GLName name;
+
+    ~GLTexture() override
+    {
+        const GLuint held = name.get();
+        const GLContext context = cleanupGLContext();
+        if (!held || !context)
+            return;
+        const GLContextGuard guard(context);
+        glDeleteTextures(1, &held);
+    }
+    void forget() override { name = {}; }
+};
+}
+
+// Colours go in premultiplied: a mean over clear texels then takes nothing from them.
+static GLuint upload(const TextureSampler::Level& level)
+{
+    std::vector<uint8_t> pixels(level.pixels,
+                                level.pixels + size_t(level.width) * size_t(level.height) * size_t(level.channels));
+    if (level.channels == 4)
+        for (size_t i = 0; i < pixels.size(); i += 4)
+            for (size_t j = i; j < i + 3; j++)
+                pixels[j] = uint8_t((pixels[j] * pixels[i + 3] + 127) / 255);
+
+    GLuint name;
+    glPushAttrib(GL_TEXTURE_BIT);
+    glPushClientAttrib(GL_CLIENT_PIXEL_STORE_BIT);
+    glGenTextures(1, &name);
+    glBindTexture(GL_TEXTURE_2D, name);
+    glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    glTexImage2D(GL_TEXTURE_2D, 0, level.channels == 4 ? GL_RGBA8 : GL_RGB8, level.width, level.height, 0,
+                 level.channels == 4 ? GL_RGBA : GL_RGB, GL_UNSIGNED_BYTE, pixels.data());
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_LINEAR);
+    glGenerateMipmap(GL_TEXTURE_2D);
+    glPopClientAttrib();
+    glPopAttrib();
+    return name;
+}
+
+unsigned CachedTexture::glTexture()
+{
+    auto* held = static_cast<GLTexture*>(uploaded.get());
+    if (held && held->name.get())
+        return held->name.get();
+    const TextureSampler* pixels = sampler();
+    if (!pixels)
+        return 0;
+    GLint largest = 0;
+    glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
+    int i = 0;
+    while (pixels->level(i).width > largest || pixels->level(i).height > largest)
+        i++;
+    const TextureSampler::Level level = pixels->level(i);
+    auto made = std::make_unique<GLTexture>();
+    made->name.set(upload(level));
+    made->width = level.width << i;
+    made->height = level.height << i;
+    uploaded = std::move(made);
+    return static_cast<GLTexture*>(uploaded.get())->name.get();
+}

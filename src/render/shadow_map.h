@@ -1,0 +1,66 @@
+// What a light sees: for each cell of a square, how far from it the light ends.
+//
+// Row 0 is the bottom. A cell without anything that casts a shadow holds 0. The light itself looks a point up (in
+// LightX::shadowFactor) and asks here which share of the light arrives there.
+#pragma once
+
+#include "core/matrix.h"
+
+#include <vector>
+
+class ShadowMap
+{
+public:
+    // The matrix places the light's camera in the world. The softness counts from 1, which gives hard edges.
+    ShadowMap(bool directional, const Matrix4& cameraWorld, int width, int height, int softness);
+
+    // The box that a directional map covers, in the light's view. First all minima, then all maxima.
+    void setBounds(double x0, double y0, double z0, double x1, double y1, double z1);
+    void bounds(double& x0, double& y0, double& z0, double& x1, double& y1, double& z1) const;
+    // The cone of a spot light, in degrees from its axis, and the lens of its camera.
+    void setSpot(double outerAngle, double lens);
+
+    void setDepth(int x, int y, float depth); // 0: nothing there
+    void growCovered();                       // by the kernel, once all depths are set
+
+    const Matrix4& viewMatrix() const { return m_view; } // world to light; the depth is -z there
+
+    // The share of light that reaches a depth at the middle of a cell: the kernel's mean over the cells around it.
+    // What lies outside the map or the covered range is lit.
+    double litFraction(int x, int y, double depth) const;
+
+    // For the OpenGL drawing, which looks up in the same way.
+    //
+    // A block holds the depths of 8 × 8 cells and of all that their kernels reach. A point no deeper than `nearest` is
+    // lit there, one that is deeper than `farthest` is dark, both by more than the tolerance. Nothing is dark where a
+    // cell is empty or lies outside: then `farthest` is huge.
+    struct Block {
+        float nearest = 1e30f, farthest = 0;
+    };
+    static constexpr int blockSide = 8;
+    static constexpr double tolerance = 0.001, smallestDepth = 0.00001; // less counts as empty
+    int blockColumns() const { return (width + blockSide - 1) / blockSide; }
+    int blockRows() const { return (height + blockSide - 1) / blockSide; }
+    const std::vector<Block>& blocks() const; // row after row
+    const std::vector<float>& depths() const { return m_depths; }
+    // One row of the kernel. The weight of a cell is that of its column times that of its row.
+    const std::vector<float>& kernel() const { return m_kernel; }
+
+    const bool directional;
+    const int width, height;
+    const int kernelSize; // 2 × softness - 1 cells
+    double outerAngle = 0;
+    double scale = 0; // of a spot light: from the picture plane at distance 1 to shares of the map
+    int coveredX0, coveredY0, coveredX1, coveredY1; // both ends included; at first empty
+
+private:
+    std::vector<Block> makeBlocks(int reach) const;
+    double darkShare(const Block& block, int blockX, int blockY, int x, int y, double depth) const;
+
+    Matrix4 m_view;
+    double m_bounds[6] = {};
+    std::vector<float> m_depths;
+    std::vector<float> m_kernel, m_kernelSums; // the sums over all columns before
+    // Made for the first look-up after setDepth: with and without what the kernels reach
+    mutable std::vector<Block> m_blocks, m_plainBlocks;
+};

@@ -1,0 +1,162 @@
+#include "scene/scene_operations.h"
+
+#include "modeling/character_profile.h"
+#include "modeling/extruded_object.h"
+#include "scene/image_file.h"
+#include "scene/image_map.h"
+#include "scene/scene.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+
+Vec3 membersCenter(const Array<SceneMember*>& members, Box3* box)
+{
+    Box3 bounds;
+    for (SceneMember* member : members) {
+        const ProfileT* letter = characterProfile(member);
+        const TextChar* character = letter ? letter->textChar() : nullptr;
+        if (member->isDagMember() && !(character && character->isSpace()))
+            bounds.merge(static_cast<DAGNode*>(member)->worldBounds());
+    }
+    if (box)
+        *box = bounds;
+    return {(bounds.xmin + bounds.xmax) / 2, (bounds.ymin + bounds.ymax) / 2, (bounds.zmin + bounds.zmax) / 2};
+}
+
+// ---- Names
+
+void stripNameSuffix(char* name)
+{
+    char* dot = std::strrchr(name, '.');
+    if (dot && dot != name)
+        *dot = 0;
+}
+
+int SceneX::maxNumberAfterPrefix(const char* prefix) const
+{
+    const size_t length = std::strlen(prefix);
+    long greatest = 0;
+    for (const RegistryEntry* entry = m_names->first(); entry; entry = m_names->next()) {
+        const char* digits = entry->name + length;
+        if (!std::strncmp(entry->name, prefix, length) && *digits && !digits[std::strspn(digits, "0123456789")])
+            greatest = std::max(greatest, std::strtol(digits, nullptr, 10));
+    }
+    return int(std::min(greatest, 999999999L)); // callers count on from here
+}
+
+int SceneX::objectIndex(const char* name) const
+{
+    return members(ObjectMember).indexOf(findMember(name));
+}
+
+// ---- Styles, profiles and text
+
+void SceneX::collectObjectStyles(const Array<SceneMember*>& members, Array<ObjectXStyle*>& out) const
+{
+    out.clear();
+    const auto add = [&](SceneMember* member) {
+        auto* object = dynamic_cast<ObjectX*>(member);
+        ObjectXStyle* style = object ? object->style() : nullptr;
+        if (style && out.indexOf(style) < 0)
+            out.append(style);
+    };
+    for (SceneMember* member : members) {
+        add(member);
+        if (auto* group = dynamic_cast<Group*>(member))
+            for (int i = 0; i < group->childCount(); i++)
+                add(group->child(i));
+    }
+}
+
+void SceneX::touchOutlineProfiles()
+{
+    for (SceneMember* member : members(ProfileMember))
+        if (auto* profile = dynamic_cast<OutlineProfile*>(member))
+            profile->touch();
+}
+
+void SceneX::appendTextBlocks(Array<SceneMember*>& out) const
+{
+    out.appendArray(members(TextBlockMember));
+}
+
+void SceneX::appendAnimatedMembers(Array<SceneMember*>& out) const
+{
+    for (int type : {AnimTrackMember, ObjectMember, ObjectXStyleMember, MaterialMember})
+        out.appendArray(members(type));
+}
+
+// ---- Images
+
+ImageMap* SceneX::externalMap(int number)
+{
+    char name[32];
+    std::snprintf(name, sizeof name, "|ExtMap%d", number);
+    if (!findMember(name))
+        (new ImageMap(this, name))->setImagePath(name);
+    return findImageMap(name);
+}
+
+int SceneX::mergeDuplicateImageFiles(const ImageLocator& locate, bool* changed, bool mayAsk)
+{
+    for (int i = 0; i < imageFileCount(); i++) {
+        const ImageFile& file = *imageFileAt(i);
+        for (int j = imageFileCount() - 1; j > i && !file.path().isMovFile(); j--) {
+            ImageFile* twin = imageFileAt(j);
+            if (!file.pathEquals(*twin))
+                continue;
+            for (int k = 0; k < imageMapCount(); k++)
+                if (imageMapAt(k)->getImageFile() == twin)
+                    imageMapAt(k)->setImageFileName(file.name());
+            delete twin;
+        }
+    }
+    int result = 0;
+    for (int i = 0; i < imageFileCount(); i++)
+        if (imageFileAt(i)->checkFile(locate, changed, mayAsk && !result))
+            result = -1;
+    return result;
+}
+
+// ---- Keeping some objects
+
+// A text loses the character of an object that is about to be deleted. An empty text is deleted, too.
+static void removeCharacter(SceneX& scene, SceneMember* object)
+{
+    const ProfileT* letter = characterProfile(object);
+    TextBlock* block = letter && letter->textChar() ? letter->textBlock() : nullptr;
+    if (!block)
+        return;
+    const int removed = letter->charIndex();
+    if (block->removeChar(removed)) {
+        scene.deleteMember(block);
+        return;
+    }
+    for (SceneMember* other : scene.members(ObjectMember)) {
+        ProfileT* follower = characterProfile(other);
+        if (follower && follower->textBlock() == block && follower->charIndex() > removed) {
+            follower->setCharIndex(follower->charIndex() - 1);
+            if (TextChar* character = follower->textChar())
+                character->origIndex--;
+        }
+    }
+}
+
+void SceneX::deleteObjectsNotNamed(const Array<SceneMember*>& kept)
+{
+    const auto isKept = [&](const SceneMember* object) {
+        return std::any_of(kept.begin(), kept.end(),
+                           [&](const SceneMember* member) { return !std::strcmp(member->name(), object->name()); });
+    };
+    for (int i = objectCount() - 1; i >= 0; i = std::min(i, objectCount()) - 1) {
+        SceneMember* object = members(ObjectMember)[i];
+        if (isKept(object) || isKept(selectableAncestor(object))) // with a flag, its parts stay
+            continue;
+        removeCharacter(*this, object);
+        deleteMember(object);
+    }
+    deleteUnusedMembers();
+    markUsedMembers();
+}

@@ -1,0 +1,29 @@
+// Objects that hold their own materials, in six slots for the front and six for the back: primitives, models and
+// compounds. (Extruded objects take theirs from a style.)
+#pragma once
+
+#include "scene/object.h"
+
+class SlottedObject : public Object
+{
+public:
+    SlottedObject(SceneX* scene, const char* name);                       // every slot "defaultMtl"
+    SlottedObject(SceneX* scene, const char* name, SlottedObject& other); // shares the other's materials
+    SlottedObject(SceneX* scene, SlottedObject& other, int copyMode);     // see takeMaterials
+
+    const Array<NamedRef>& materialList(bool front) override { return m_materials[front]; }
+    void resetMaterials() override;
+    void setMaterialByName(int slot, const char* name, bool front) override; // a slot that doesn't exist: nothing
+    bool sameMaterials(int kind, Object& other) override;                    // an object of the same kind, slot by slot
+    void markReferences() override;
+
+protected:
+    // For copies and assignments. Mode 5 shares the other's references. In the others, a material of the same name in
+    // this scene is used (never in mode 2; in mode 0 it first takes the other's settings), else a copy.
+    void takeMaterials(SlottedObject& other, int copyMode);
+    void writeLook(CommandIO& io);                // smoothness and the front materials
+    static void addSlotKeywords(Registry& table); // those of all objects, and the materials
+
+private:
+    Array<NamedRef> m_materials[2]; // back, front
+};

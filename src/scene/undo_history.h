@@ -1,0 +1,48 @@
+// Where a scene's undo steps are kept: a row of levels, each with a snapshot scene. What a step means, and how it is
+// undone, is up to the recorder.
+//
+// Levels 0 to current - 1 hold the undo steps, the oldest first; the redoCount levels after them the redo steps, the
+// next one first. Level `length` is spare: the recorder builds the opposite of a step there and exchanges the two.
+#pragma once
+
+#include "core/array.h"
+#include "core/registry.h"
+#include "scene/globals.h"
+
+#include <memory>
+#include <vector>
+
+struct UndoLevel {
+    UndoLevel();
+    ~UndoLevel();
+    UndoLevel(UndoLevel&&);
+    UndoLevel& operator=(UndoLevel&&);
+
+    int kind = 3;                          // the recorder's kind of step
+    int tag = 0;                           // 1: the copies share the profiles of the live scene
+    std::unique_ptr<SceneX> snapshot;
+    Array<NamedRef> names;                 // of the members concerned
+};
+
+class UndoHistory
+{
+public:
+    UndoHistory() { setLength(5); }
+
+    void setLength(int n);                 // all steps are lost; 0 or less: nothing is recorded
+    int claimLevel();                      // drops the redo steps and, when full, the oldest step; -1 without levels
+    void setLevel(int i, int kind, int tag, SceneX* snapshot);   // the level owns the snapshot
+    int levelCount() const { return static_cast<int>(m_levels.size()); }   // length + 1, or 0
+    UndoLevel& level(int i) { return m_levels[i]; }
+    void swapLevels(int i, int j);
+    void clearLevel(int i);                // snapshot and names; an index without a level is ignored
+    void dropRedo();
+    void clearAll();
+
+    int length = 0;
+    int current = 0;                       // undo steps held, and the level that the next one goes into
+    int redoCount = 0;
+
+private:
+    std::vector<UndoLevel> m_levels;       // length + 1, or none
+};

@@ -1,0 +1,46 @@
+#include "ui/color_dropper.h"
+
+#include "platform/own.h"
+#include "ui/color_swatch.h"
+#include "ui/device.h"
+#include "ui/loops.h"
+
+qvDropper::qvDropper(const qvRect& frame, qvWindow* parent, int id, qvColorControl* target)
+    : qvPictureButton(frame, parent, id), m_target(target ? target->handle() : nullptr)
+{
+    setNormalPicture(323);
+    setPressedPicture(324);
+    setLatchedPicture(324);
+    setDisabledPicture(1507);
+}
+
+void qvDropper::notifyParent(intptr_t value, int type)
+{
+    if (value == Clicked && !isDisabled() && plat::interactive()) {
+        latchOn();
+        takeColor();
+        latchOff();
+    }
+    qvPictureButton::notifyParent(value, type);
+}
+
+void qvDropper::takeColor()
+{
+    const DWORD restMs = 5;
+    const qvDevice screen;
+    SetCursor(LoadCursor(plat::thisModule(), 208));
+    while (!isMouseButtonDown())
+        Sleep(restMs);
+    for (; isMouseButtonDown(); Sleep(restMs)) {
+        POINT p;
+        GetCursorPos(&p);
+        const qvColor color = qvColor::fromRef(GetPixel(screen.dc(), p.x, p.y));
+        auto* target = static_cast<qvColorControl*>(qvWindow::of(m_target));
+        if (target && !(target->color() == color))
+            target->setColor(color);
+    }
+    SetCursor(LoadCursor(nullptr, IDC_ARROW));
+    MSG message; // the press was for the dropper alone
+    while (PeekMessage(&message, nullptr, WM_MOUSEMOVE, WM_MBUTTONDBLCLK, PM_REMOVE)) {
+    }
+}

@@ -1,0 +1,72 @@
+// A text or number that the user types.
+//
+// The field keeps the last text that was accepted: Escape brings it back, and so does emptying the field. It tells the
+// parent (see qvControl::Notification):
+//   DoubleClicked (1)   a text was entered: Enter, Escape; Tab or loss of the focus after a change
+//   TabPressed          after that
+//   its own address     Ctrl and click
+// Texts that the program sets are not reported.
+#pragma once
+
+#include "ui/control.h"
+
+class qvEditField : public qvControl
+{
+public:
+    enum Options : unsigned {
+        DigitsOnly = 1, // and '.' and '-'
+        MultiLine = 2,  // Enter on the main keys begins a line
+        UpperCase = 4,
+        AllowEmpty = 8,
+        ReselectOnCommit = 16 // Enter leaves the focus here, with all text selected
+    };
+
+    qvEditField(const qvRect& frame, qvWindow* parent, int id, unsigned options = 0);
+    ~qvEditField() override;
+
+    void setText(const char* text); // at most 255 characters
+    void setInt(int n);
+    void setDouble(double x);                        // as "%g", whole numbers with all digits
+    void getText(char* buffer, int size = 64) const; // owners of names and notes pass 256
+    int getInt() const;                              // 0 without a number
+    double getDouble() const;
+    const char* savedText() const { return m_savedText.c_str(); } // the last one accepted or set
+
+    // What caused the last notification of a text: 13 Enter, 9 Tab, 27 Escape, 0 loss of the focus. A dialog that
+    // closes when a text was entered must not take Escape or a click elsewhere for OK.
+    int commitKey() const { return m_commitKey; }
+    void commit(); // as Enter does
+    void revert(); // as Escape does
+
+    bool hasFocus() const;
+    void setSpacePassesToParent(bool on) { m_spacePassesToParent = on; } // with the focus
+
+    void beginEditing() override;
+    bool focusFirstField() override; // false when it has the focus already or is disabled
+    void redrawControl() override;
+    void disable() override;
+    void enable() override;
+
+protected:
+    const char* windowClassName() const override;
+    DWORD windowStyle() const override;
+    DWORD extendedStyle() const override;
+
+private:
+    static LRESULT fieldProcedure(HWND handle, UINT message, WPARAM first, LPARAM second);
+    bool handleCharacter(int& character, bool keypad); // false: consumed
+    std::string text() const;
+    bool accept(); // what stands there becomes the saved text; whether the parent doesn't know it yet
+    void report(int key);
+    void handOnFocus(int key);
+
+    WNDPROC m_originalProcedure = nullptr;
+    unsigned m_options;
+    std::string m_savedText;
+    std::string m_notifiedText; // what the parent knows
+    int m_commitKey = 0;
+    bool m_spacePassesToParent = false;
+};
+
+// Takes the focus from the field that has it, which so reports its text: before a window is closed.
+void endTyping();

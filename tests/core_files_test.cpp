@@ -1,0 +1,214 @@
+#include "core/folders.h"
+#include "core/replacing_file.h"
+#include "core/support_files.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <filesystem>
+#include <fstream>
+#include <string>
+#include <sys/resource.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+
+namespace
+{
+
+// An empty folder for each test
+struct Files : testing::Test {
+    const fs::path folder = fs::path(testing::TempDir()) / ("core_files_test-" + std::to_string(getpid()));
+
+    void SetUp() override { fs::create_directory(folder); }
+    void TearDown() override { fs::remove_all(folder); }
+
+    std::string at(const std::string& name) const { return folder / name; }
+    std::string make(const std::string& name, const std::string& text) const
+    {
+        fs::create_directories(fs::path(at(name)).parent_path());
+        std::ofstream(at(name), std::ios::binary) << text;
+        return at(name);
+    }
+    std::string contents(const std::string& name) const
+    {
+        std::ifstream file(at(name), std::ios::binary);
+        return file ? std::string(std::istreambuf_iterator<char>(file), {}) : "missing";
+    }
+    long entries() const { return std::distance(fs::directory_iterator(folder), {}); }
+};
+
+std::string lines(AFile& file, int (AFile::*readLine)(char*, int), int n)
+{
+    std::string all;
+    char line[100];
+    file.openRead();
+    while ((file.*readLine)(line, n))
+        all += line + std::string("|");
+    return all;
+}
+
+}
+
+TEST_F(Files, AreReadInLines)
+{
+    const struct {
+        const char *text, *lines, *withEmptyOnes;
+    } cases[] = {
+        {"one\r\n\r\ntwo\r\n", "one|two|", "one| |two|"},
+        {"\none\n\ntwo", "one|two|", " |one| |two|"},
+        {"abcdefgh\nij", "abcde|fgh|ij|", "abcde|fgh|ij|"},
+        {"abcde\nf", "abcde|f|", "abcde| |f|"},
+        {"", "", ""},
+    };
+    for (const auto& c : cases) {
+        AFile file(make("text", c.text).c_str());
+        EXPECT_EQ(lines(file, &AFile::readLine, 5), c.lines);
+        EXPECT_EQ(lines(file, &AFile::readLineKeepEmpty, 5), c.withEmptyOnes);
+    }
+}
+
+TEST_F(Files, HoldNumbersWithTheHighByteFirst)
+{
+    AFile file(at("numbers").c_str());
+    EXPECT_NE(file.openRead(), 0);
+    EXPECT_NE(file.openAppend(), 0);
+    ASSERT_EQ(file.openWrite(), 0);
+    file.writeBE32(-2);
+    file.writeBE16(0x1234);
+    file.writeBEFloat(1.5f);
+    file.writeByte(200);
+    file.close();
+    EXPECT_EQ(contents("numbers"), std::string("\xff\xff\xff\xfe\x12\x34\x3f\xc0\x00\x00\xc8", 11));
+
+    int32_t wide;
+    int16_t narrow;
+    float real;
+    bool flag;
+    ASSERT_EQ(file.openReadWrite(), 0);
+    EXPECT_EQ(file.size(), 11);
+    file.readBE32(wide);
+    file.markPosition();
+    file.readBE16(narrow);
+    file.readBEFloat(real);
+    EXPECT_EQ(wide, -2);
+    EXPECT_EQ(narrow, 0x1234);
+    EXPECT_EQ(real, 1.5f);
+    EXPECT_EQ(file.tell(), 10);
+    file.readBE32(wide); // the data have ended
+    file.readBool(flag);
+    EXPECT_EQ(wide, 0);
+    EXPECT_FALSE(flag);
+
+    EXPECT_EQ(file.seekFromMark(-3), 0);
+    file.readBool(flag);
+    EXPECT_TRUE(flag);
+    EXPECT_EQ(file.write("ab", 2), 2); // where the reader stands
+    EXPECT_EQ(file.seekFromMark(-5), -1);
+    file.close();
+    EXPECT_EQ(contents("numbers").substr(0, 6), "\xff\xff"
+                                                "ab\x12\x34");
+}
+
+TEST_F(Files, AreReplacedOnlyWhenComplete)
+{
+    make("scene", "old");
+    const auto save = [&](int size, bool commit) {
+        ReplacingFile file(at("scene").c_str());
+        EXPECT_EQ(file.openWrite(), 0);
+        for (int i = 0; i < size; i++)
+            file.write("0123456789", 10);
+        return commit ? file.commit() : 0;
+    };
+    save(1, false);
+    EXPECT_EQ(contents("scene"), "old");
+
+    // A disk that fills up
+    make("long source", std::string(200, 's'));
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit small = {95, limit.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &small);
+    const int saved = save(10, true);
+    const bool copied = copyFile(at("long source").c_str(), at("scene").c_str());
+    setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_EQ(saved, -1);
+    EXPECT_FALSE(copied);
+    EXPECT_EQ(contents("scene"), "old");
+
+    EXPECT_EQ(save(10, true), 0);
+    EXPECT_EQ(contents("scene").size(), 100u);
+    EXPECT_TRUE(copyFile(at("long source").c_str(), at("scene").c_str()));
+    EXPECT_EQ(contents("scene").size(), 200u);
+    EXPECT_FALSE(copyFile(at("none").c_str(), at("target").c_str()));
+    EXPECT_EQ(entries(), 2); // nothing else lies beside them
+}
+
+TEST_F(Files, DeletingAFolderStaysInside)
+{
+    make("keep/file", "keep");
+    make("old/sub/file", "");
+    fs::create_directory_symlink(at("keep"), at("old/sub/link"));
+    fs::create_symlink(at("keep/file"), at("old/file link"));
+    fs::create_symlink(at("nowhere"), at("old/broken link"));
+    const std::string longName(150, 'n'); // twice, it leads past the length of a FilePath
+    make("old/" + longName + "/" + longName + "/file", "");
+
+    deleteFileOrFolder(at("old").c_str());
+    EXPECT_EQ(entries(), 1);
+    EXPECT_EQ(contents("keep/file"), "keep");
+}
+
+TEST_F(Files, FoldersAreListed)
+{
+    make("b", "");
+    make("a/inner", "");
+    Array<String> names;
+    EXPECT_TRUE(listFolder(folder.c_str(), names));
+    ASSERT_EQ(names.count(), 2);
+    EXPECT_STREQ(names[0].cStr(), "a");
+    EXPECT_TRUE(std::string(*nthFolderEntry(folder.c_str(), 4)).ends_with("\\b")); // "." and ".." count
+    EXPECT_EQ(nthFolderEntry(folder.c_str(), 5), nullptr);
+    EXPECT_FALSE(listFolder(at("b").c_str(), names));
+}
+
+TEST_F(Files, SupportDataAreInstalledAndReset)
+{
+    setenv("QV_DOCUMENTS", at("documents").c_str(), 1);
+    setenv("QV_APPDATA", at("settings").c_str(), 1);
+    fs::create_directory(at("documents"));
+    fs::create_directory(at("settings"));
+    FilePath support;
+    supportFolderPath(support, "Support Files - Do not edit");
+    const fs::path shipped = fs::read_symlink("/proc/self/exe").parent_path() / "Support Files - Do not edit";
+    ASSERT_FALSE(support.exists());
+    const std::string product = "documents/Quorvane/Product/", swatches = product + "Quorvane Swatches/";
+
+    make(swatches + "mine", "mine");
+    installSupportFiles("Product", true); // nothing would come back
+    EXPECT_EQ(contents(swatches + "mine"), "mine");
+
+    fs::create_directories(shipped / "Quorvane Swatches");
+    fs::create_directories(shipped / "Quorvane Maps/Sky");
+    std::ofstream(shipped / "Quorvane Swatches/red") << "red";
+    std::ofstream(shipped / "Quorvane Maps/Sky/.hidden") << "";
+    std::ofstream(shipped / "Quorvane Maps/Sky/blue") << "blue";
+    std::ofstream(shipped / "Quorvane VMRX Prefs") << "new";
+    make("settings/Quorvane/Quorvane VMRX Prefs", "set");
+
+    installSupportFiles("Product", false);
+    EXPECT_EQ(contents(swatches + "red"), "missing"); // that folder was there
+    EXPECT_EQ(contents(product + "Quorvane Maps/Sky/blue"), "blue");
+    EXPECT_EQ(contents(product + "Quorvane Maps/Sky/.hidden"), "missing");
+    EXPECT_EQ(contents("settings/Quorvane/Quorvane VMRX Prefs"), "set");
+
+    make("documents/Quorvane/Other/file", "other");
+    installSupportFiles("", true);
+    installSupportFiles("Product", true);
+    fs::remove_all(shipped);
+    EXPECT_EQ(contents(swatches + "mine"), "missing");
+    EXPECT_EQ(contents(swatches + "red"), "red");
+    EXPECT_EQ(contents("settings/Quorvane/Quorvane VMRX Prefs"), "new");
+    EXPECT_EQ(contents("documents/Quorvane/Other/file"), "other");
+}

@@ -1,0 +1,271 @@
+// Glyphs against FreeType, over all installed fonts.
+#include "installed_fonts.h"
+
+#include "modeling/font.h"
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+#include FT_BBOX_H
+#include FT_OUTLINE_H
+#include FT_SFNT_NAMES_H
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <fstream>
+#include <string>
+#include <vector>
+
+using Quorvane::Font;
+
+namespace
+{
+
+struct Measure {
+    double area = 0, xmin = 1e20, xmax = -1e20, ymin = 1e20, ymax = -1e20;
+
+    void add(const Vec2& a, const Vec2& b)
+    {
+        area += cross(a, b) / 2;
+        xmin = std::min(xmin, b.x);
+        xmax = std::max(xmax, b.x);
+        ymin = std::min(ymin, b.y);
+        ymax = std::max(ymax, b.y);
+    }
+    void add(const Measure& contour)
+    {
+        if (contour.area == 0) // a single point, as a mark for accents
+            return;
+        area += contour.area;
+        xmin = std::min(xmin, contour.xmin);
+        xmax = std::max(xmax, contour.xmax);
+        ymin = std::min(ymin, contour.ymin);
+        ymax = std::max(ymax, contour.ymax);
+    }
+};
+
+const int Steps = 16;
+
+Measure measure(const InputProfile2& outline, double scale)
+{
+    Measure m;
+    Shape2DB flat;
+    outline.flattenSteps(Steps, 30, false, flat);
+    for (int i = 0; i < flat.polygonCount(); i++) {
+        const Array<int>& points = flat.polygon(i).points;
+        for (int k = 0; k < points.count(); k++)
+            m.add(*flat.point(points[k]) * scale, *flat.point(points[(k + 1) % points.count()]) * scale);
+    }
+    return m;
+}
+
+// The same of FreeType's outline, cut into as many steps.
+Measure measure(FT_Outline& outline)
+{
+    struct State {
+        Measure all, m;
+        Vec2 at;
+    } state;
+    auto point = [](const FT_Vector* v) { return Vec2{double(v->x), double(v->y)}; };
+    static auto curve = [](State& s, Vec2 a, Vec2 b, Vec2 end) {
+        Vec2 start = s.at;
+        for (int i = 1; i <= Steps; i++) {
+            double t = double(i) / Steps, u = 1 - t;
+            Vec2 p = start * (u * u * u) + a * (3 * t * u * u) + b * (3 * t * t * u) + end * (t * t * t);
+            s.m.add(s.at, p);
+            s.at = p;
+        }
+    };
+    static auto toPoint = point;
+    FT_Outline_Funcs funcs = {[](const FT_Vector* to, void* s) {
+                                  State& state = *static_cast<State*>(s);
+                                  state.all.add(state.m);
+                                  state.m = {};
+                                  state.at = toPoint(to);
+                                  return 0;
+                              },
+                              [](const FT_Vector* to, void* s) {
+                                  State& state = *static_cast<State*>(s);
+                                  state.m.add(state.at, toPoint(to));
+                                  state.at = toPoint(to);
+                                  return 0;
+                              },
+                              [](const FT_Vector* c, const FT_Vector* to, void* s) {
+                                  State& state = *static_cast<State*>(s);
+                                  Vec2 m = toPoint(c), end = toPoint(to);
+                                  curve(state, state.at + (m - state.at) * (2.0 / 3), end + (m - end) * (2.0 / 3), end);
+                                  return 0;
+                              },
+                              [](const FT_Vector* a, const FT_Vector* b, const FT_Vector* to, void* s) {
+                                  curve(*static_cast<State*>(s), toPoint(a), toPoint(b), toPoint(to));
+                                  return 0;
+                              },
+                              0,
+                              0};
+    FT_Outline_Decompose(&outline, &funcs, &state);
+    state.all.add(state.m);
+    return state.all;
+}
+
+std::string readFile(const std::string& path)
+{
+    std::ifstream in(path, std::ios::binary);
+    return {std::istreambuf_iterator<char>(in), {}};
+}
+
+std::string writeFile(const char* name, const std::string& bytes)
+{
+    const std::string path = testing::TempDir() + name;
+    std::ofstream(path, std::ios::binary) << bytes;
+    return path;
+}
+
+void putBE32(std::string& bytes, size_t at, unsigned value)
+{
+    for (int i = 0; i < 4; i++)
+        bytes[at + i] = char(value >> (24 - 8 * i));
+}
+
+unsigned getBE32(const std::string& bytes, size_t at)
+{
+    unsigned value = 0;
+    for (int i = 0; i < 4; i++)
+        value = value << 8 | (unsigned char)bytes[at + i];
+    return value;
+}
+
+// Binds font files together: each keeps its tables, which count from the start of the collection.
+std::string collectionOf(const std::vector<std::string>& fonts)
+{
+    std::string all("ttcf\0\1\0\0", 8);
+    all.resize(12 + 4 * fonts.size());
+    putBE32(all, 8, fonts.size());
+    for (size_t i = 0; i < fonts.size(); i++) {
+        std::string font = fonts[i];
+        for (int table = 0; table < (unsigned char)font[5]; table++)
+            putBE32(font, 20 + 16 * table, getBE32(font, 20 + 16 * table) + all.size());
+        putBE32(all, 12 + 4 * i, all.size());
+        all += font;
+    }
+    return all;
+}
+
+class FontTest : public testing::Test
+{
+protected:
+    FontTest() { FT_Init_FreeType(&library); }
+    ~FontTest() override { FT_Done_FreeType(library); }
+
+    std::string fullName(const std::string& path)
+    {
+        std::string name;
+        FT_Face face;
+        if (FT_New_Face(library, path.c_str(), 0, &face))
+            return name;
+        FT_SfntName record;
+        for (unsigned i = 0; i < FT_Get_Sfnt_Name_Count(face); i++)
+            if (!FT_Get_Sfnt_Name(face, i, &record) && record.name_id == 4 && record.platform_id == 1)
+                name.assign(reinterpret_cast<char*>(record.string), record.string_len);
+        FT_Done_Face(face);
+        return name;
+    }
+
+    FT_Library library;
+};
+
+}
+
+TEST_F(FontTest, GlyphsAreThoseOfFreeType)
+{
+    Array<unsigned short> codes;
+    for (int code = 32; code < 592; code++)
+        codes.append(static_cast<unsigned short>(code));
+    codes.append(0x1EBF);                                                          // an accent on an accented letter
+    const char16_t windows[] = u"€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8DŽ\x8F\x90‘’“”•–—˜™š›œ\x9DžŸ"; // codes 128 to 159
+    for (const std::string& path :
+         installedFonts([](const char* p) { return isTrueTypeFontPath(p) || isType1FontPath(p); })) {
+        FT_Face face;
+        if (FT_New_Face(library, path.c_str(), 0, &face))
+            continue;
+        const bool type1 = isType1FontPath(path.c_str());
+        const Font font(type1 ? FontFileKind::Type1 : FontFileKind::TrueType, "", path.c_str(),
+                        type1 ? nullptr : &codes);
+        if (font.encodingKind == 2) { // symbols under codes of their own
+            FT_Done_Face(face);
+            continue;
+        }
+        int found = 0, wrong = 0;
+        for (int code : codes) {
+            const int glyph = FT_Get_Char_Index(face, code >= 128 && code < 160 ? windows[code - 128] : code);
+            if (!glyph || (type1 && code > 255)) {
+                wrong += !type1 && font.advance(code) != 0;
+                continue;
+            }
+            FT_Load_Glyph(face, glyph, FT_LOAD_NO_SCALE | FT_LOAD_NO_HINTING);
+            const double em = face->units_per_EM;
+            const Measure want = measure(face->glyph->outline), got = measure(font.outline(code), em);
+            const bool same =
+                std::fabs(got.area - want.area) <= 2 + std::fabs(want.area) * 0.002 &&
+                (want.area == 0 || (std::fabs(got.xmin - want.xmin) < 2 && std::fabs(got.xmax - want.xmax) < 2 &&
+                                    std::fabs(got.ymin - want.ymin) < 2 && std::fabs(got.ymax - want.ymax) < 2)) &&
+                std::lround(font.advance(code) * em) == face->glyph->metrics.horiAdvance;
+            if (!same && wrong++ < 5)
+                ADD_FAILURE() << path << " code " << code << ": area " << got.area << " for " << want.area << ", x "
+                              << got.xmin << " to " << got.xmax << " for " << want.xmin << " to " << want.xmax
+                              << ", advance " << font.advance(code) * em << " for " << face->glyph->metrics.horiAdvance;
+            found++;
+        }
+        EXPECT_EQ(wrong, 0) << path;
+        EXPECT_GT(found, 0) << path;
+        FT_Done_Face(face);
+    }
+}
+
+TEST_F(FontTest, CollectionMemberIsFoundByItsName)
+{
+    std::vector<std::string> names, files;
+    for (const std::string& path : installedFonts(isTrueTypeFontPath))
+        if (const std::string name = fullName(path); !name.empty() && files.size() < 3) {
+            names.push_back(name);
+            files.push_back(path);
+        }
+    ASSERT_GT(files.size(), 1u);
+    const std::string path = writeFile("members.ttc", collectionOf({readFile(files[0]), readFile(files[1])}));
+    for (int i : {0, 1}) {
+        const Font member(FontFileKind::TrueType, names[i].c_str(), path.c_str(), nullptr);
+        const Font alone(FontFileKind::TrueType, "", files[i].c_str(), nullptr);
+        EXPECT_GT(member.advance('W'), 0);
+        for (int code = 32; code < 256; code++)
+            EXPECT_EQ(member.advance(code), alone.advance(code)) << names[i] << " " << code;
+    }
+    EXPECT_EQ(Font(FontFileKind::TrueType, "Another", path.c_str(), nullptr).advance('W'), 0);
+}
+
+TEST_F(FontTest, CutFilesAreReadAsFarAsTheyGo)
+{
+    for (bool (*isWanted)(const char*) : {isTrueTypeFontPath, isType1FontPath}) {
+        const std::set<std::string> paths = installedFonts(isWanted);
+        if (paths.empty())
+            continue;
+        const std::string bytes = readFile(*paths.begin());
+        const FontFileKind kind = isWanted == isTrueTypeFontPath ? FontFileKind::TrueType : FontFileKind::Type1;
+        for (int i = 0; i < 50; i++) {
+            const std::string path = writeFile("cut", bytes.substr(0, bytes.size() * i / 50));
+            const Font font(kind, "", path.c_str(), nullptr);
+            EXPECT_GE(font.advance('A'), 0);
+        }
+    }
+}
+
+TEST_F(FontTest, CodesGetSlots)
+{
+    Array<unsigned short> codes;
+    for (int code : {65, 97})
+        codes.append(static_cast<unsigned short>(code));
+    const Font font(FontFileKind::TrueType, "", "no such file", &codes);
+    EXPECT_EQ(font.slotOfCode('A'), 0);
+    EXPECT_EQ(font.slotOfCode('M'), 1);
+    EXPECT_EQ(font.slotOfCode('a'), 2);
+    EXPECT_EQ(font.slotOfCode('b'), -1);
+    EXPECT_EQ(font.advance('b'), 0);
+    EXPECT_EQ(Font().slotOfCode(233), 233);
+}

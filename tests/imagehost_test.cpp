@@ -1,0 +1,333 @@
+// The image host as a program, with the stand-in plug-in: see there for what it does to a picture.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <sstream>
+#include <sys/wait.h>
+
+namespace fs = std::filesystem;
+
+enum { Done, WrongUse, Failed, Cancelled, Unsound };
+
+class ImageHost : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        char name[] = "/tmp/imagehost_testXXXXXX";
+        fs::current_path(mkdtemp(name));
+        for (const char* setting : {"DISPLAY", "QV_SCRIPT", "QV_OUTLET", "QV_PLUGINS"})
+            unsetenv(setting);
+    }
+    void TearDown() override
+    {
+        const fs::path folder = fs::current_path();
+        fs::current_path("/");
+        fs::remove_all(folder);
+    }
+
+    // Answers the exit code. What the program says is in the file "said".
+    static int run(const std::string& arguments, const std::string& wish = "")
+    {
+        const std::string command = "STAND_IN=" + wish + " " IMAGEHOST " --log log --plugin " STAND_IN_PLUGIN " ";
+        return WEXITSTATUS(system((command + arguments + " >said 2>&1").c_str()));
+    }
+    static std::string read(const std::string& path)
+    {
+        std::ostringstream text;
+        text << std::ifstream(path, std::ios::binary).rdbuf();
+        return text.str();
+    }
+    static void write(const std::string& path, const std::string& text)
+    {
+        std::ofstream(path, std::ios::binary) << text;
+    }
+    static std::string lastLine()
+    {
+        std::string log = read("log");
+        log.pop_back();
+        return log.substr(log.rfind('\n') + 1);
+    }
+};
+
+// A picture whose samples run over the whole range, and files that hold it.
+struct Samples {
+    int width = 7, height = 5, planes = 3, maximum = 255; // 1: floats
+    std::vector<double> values;                           // plane after plane
+
+    Samples(int planes, int maximum) : planes(planes), maximum(maximum)
+    {
+        for (int i = 0; i < width * height * planes; i++) {
+            double value = double(maximum) * (i * 31 % 129) / 128;
+            values.push_back(maximum == 1 ? value : std::floor(value));
+        }
+    }
+    std::string file() const
+    {
+        std::ostringstream out;
+        if (maximum == 1) {
+            out << "FPLANES " << width << " " << height << " " << planes << "\n";
+            for (double value : values) {
+                float single = float(value);
+                out.write(reinterpret_cast<char*>(&single), sizeof single);
+            }
+            return out.str();
+        }
+        const char* kinds[] = {"GRAYSCALE", "GRAYSCALE_ALPHA", "RGB", "RGB_ALPHA"};
+        out << "P7\nWIDTH " << width << "\nHEIGHT " << height << "\nDEPTH " << planes << "\nMAXVAL " << maximum
+            << "\nTUPLTYPE " << kinds[planes - 1] << "\nENDHDR\n";
+        for (int i = 0; i < width * height; i++)
+            for (int plane = 0; plane < planes; plane++) {
+                int value = int(values[plane * width * height + i]);
+                if (maximum > 255)
+                    out.put(char(value >> 8));
+                out.put(char(value));
+            }
+        return out.str();
+    }
+    // What the stand-in makes of it, where `inside` says so.
+    template <class Inside>
+    Samples reddened(Inside inside) const
+    {
+        Samples out = *this;
+        for (int i = 0; i < width * height; i++)
+            if (double& value = out.values[i]; inside(i % width, i / width)) {
+                value += (maximum - value) / 2;
+                value = maximum == 1 ? value : std::floor(value);
+            }
+        return out;
+    }
+    Samples reddened() const
+    {
+        return reddened([](int, int) { return true; });
+    }
+};
+
+TEST_F(ImageHost, EveryDepthInEveryTileSize)
+{
+    const struct {
+        const char* extension;
+        int planes, maximum;
+    } cases[] = {{"pam", 3, 255}, {"pam", 1, 255}, {"pam", 4, 32768}, {"fplanes", 3, 1}};
+    for (const auto& c : cases) {
+        const std::string in = std::string("in.") + c.extension, out = std::string("out.") + c.extension;
+        const Samples picture(c.planes, c.maximum);
+        write(in, picture.file());
+        for (const char* tile : {"1x1", "3x2", "999x999"}) {
+            EXPECT_EQ(run("--replay --new --tile " + std::string(tile) + " " + in + " " + out), Done) << read("said");
+            EXPECT_TRUE(read(out) == picture.reddened().file()) << in << " " << c.maximum << " in tiles of " << tile;
+        }
+    }
+}
+
+TEST_F(ImageHost, UntouchedSamplesStayExact)
+{
+    // The host has 32769 levels where the file has 65536. Mask everything out, and go through PNG as well.
+    const Samples picture(4, 65535);
+    write("in.pam", picture.file());
+    write("black.pgm", "P5 7 5 255\n" + std::string(35, '\0'));
+    for (const char* step : {"in.pam a.png", "a.png b.pam"})
+        EXPECT_EQ(run("--replay --new --mask black.pgm " + std::string(step)), Done) << read("said");
+    EXPECT_TRUE(read("b.pam") == read("in.pam"));
+    EXPECT_EQ(run("--replay --new --depth 32 --mask black.pgm b.pam c.fplanes"), Done);
+    EXPECT_EQ(run("--replay --new --depth 16 --mask black.pgm c.fplanes d.pam"), Done);
+    EXPECT_TRUE(read("d.pam") == read("in.pam"));
+}
+
+TEST_F(ImageHost, MaskSelectionAndRectangle)
+{
+    const Samples picture(3, 255);
+    write("in.pam", picture.file());
+    std::string left(35, '\0'), top(35, '\0');
+    for (int i = 0; i < 35; i++) {
+        left[i] = i % 7 < 4;
+        top[i] = i / 7 < 2 ? -1 : 0;
+    }
+    write("left.pgm", "P5 # comment\n7 5 255\n" + left);
+    write("top.pgm", "P5 7 5 255\n" + top);
+    const struct {
+        const char* options;
+        int x0, y0, x1, y1;
+    } cases[] = {{"--mask left.pgm", 0, 0, 4, 5},
+                 {"--selection top.pgm", 0, 0, 7, 2},
+                 {"--rect 2,1,6,4", 2, 1, 6, 4},
+                 {"--rect 2,1,6,4 --small --mask left.pgm --selection top.pgm --tile 1x2", 2, 1, 4, 2}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(run("--replay --new " + std::string(c.options) + " in.pam out.pam"), Done) << read("said");
+        auto inside = [&](int x, int y) { return x >= c.x0 && x < c.x1 && y >= c.y0 && y < c.y1; };
+        EXPECT_TRUE(read("out.pam") == picture.reddened(inside).file()) << c.options;
+    }
+}
+
+TEST_F(ImageHost, FindsThePlugin)
+{
+    write("in.pam", Samples(3, 255).file());
+    fs::copy(IMAGEHOST, "imagehost"); // away from other plug-ins
+    const std::string here = "QV_PLUGINS=plug-ins ./imagehost --replay --new in.pam out.pam 2>said";
+    EXPECT_EQ(WEXITSTATUS(system(here.c_str())), WrongUse);
+    EXPECT_EQ(read("said"), "No plug-in found. Run the installer or give --plugin.\n");
+    fs::create_directories("plug-ins/inner");
+    write("plug-ins/a.so", "no library");
+    fs::copy(STAND_IN_PLUGIN, "plug-ins/inner/b.so");
+    EXPECT_EQ(WEXITSTATUS(system(here.c_str())), Done) << read("said");
+}
+
+TEST_F(ImageHost, Log)
+{
+    write("in.pgm", "P5 6 4 255\n" + std::string(24, 'x'));
+    EXPECT_EQ(run("--replay --new --about --tile 6x3 in.pgm out.png"), Done);
+    EXPECT_EQ(read("log"), "selector 0 result 0\n"
+                           "selector 1 result 0\n"
+                           "selector 2 result 0\n"
+                           "advance in 0,0,6,3 out 0,0,6,3 planes 0-0\n"
+                           "progress 1/4\n"
+                           "abort 0\n"
+                           "advance in 0,3,6,4 out 0,3,6,4 planes 0-0\n"
+                           "progress 4/4\n"
+                           "abort 0\n"
+                           "selector 3 result 0\n"
+                           "selector 4 result 0\n"
+                           "selector 5 result 0\n"
+                           "record 1\n"
+                           "end result 0 advances 2 reports 2 leaks 0\n");
+}
+
+TEST_F(ImageHost, EveryFailureEndsCleanly)
+{
+    write("in.pam", Samples(3, 255).file());
+    write("white.pgm", "P5 7 5 255\n" + std::string(35, '\xFF'));
+    write("scene", "one");
+    const std::string options = "--replay --record scene --keep kept --selection white.pgm --tile 4x4 ";
+    for (const char* failure : {"newProc",
+                                "lockProc",
+                                "advanceState",
+                                "advanceState:5=-43",
+                                "AcquireSuite",
+                                "AcquireSuite:2",
+                                "AcquireSuite:3",
+                                "AcquireSuite:4",
+                                "AcquireSuite:5",
+                                "CanRead",
+                                "ReadPixelsFromLevel",
+                                "New",
+                                "HandleToDescriptor",
+                                "HasKey",
+                                "GetDataLength",
+                                "GetData",
+                                "Make",
+                                "PutData",
+                                "AsHandle",
+                                "tile"}) {
+        EXPECT_EQ(run(options + "--fail " + failure + " in.pam out.pam"), Failed) << failure << "\n" << read("log");
+        EXPECT_EQ(lastLine().substr(0, 12), "end result -") << failure;
+        EXPECT_TRUE(lastLine().ends_with(" leaks 0")) << failure << ": " << lastLine();
+        EXPECT_FALSE(fs::exists("out.pam")) << failure;
+        EXPECT_EQ(read("kept"), "one") << failure; // the old scene is as good as before
+    }
+    EXPECT_EQ(run(options + "--abort 3 in.pam out.pam"), Cancelled);
+    EXPECT_EQ(lastLine(), "end result -128 advances 6 reports 3 leaks 0");
+    EXPECT_EQ(run(options + "in.pam out.pam", "leak"), Unsound);
+    EXPECT_EQ(run(options + "in.pam out.pam", "overrun"), Unsound);
+}
+
+TEST_F(ImageHost, TheSceneStaysWithThePicture)
+{
+    write("in.pam", Samples(3, 255).file());
+    write("script", "");
+    EXPECT_EQ(run("in.pam"), WrongUse); // no display, no script
+    EXPECT_EQ(run("--replay in.pam"), WrongUse);
+    EXPECT_EQ(run("--script script in.pam"), Done) << read("said");
+    EXPECT_EQ(run("--script script in.pam"), Done);
+    EXPECT_TRUE(fs::exists("in-3d.pam") && fs::exists("in-3d-2.pam"));
+    EXPECT_EQ(read("in.pam.qvscene"), "++");
+    EXPECT_EQ(run("--replay --keep other in.pam out.pam"), Done);
+    EXPECT_EQ(read("in.pam.qvscene"), "++");
+    EXPECT_EQ(read("other"), "+++");
+
+    // Cancel keeps the scene, and makes no picture.
+    fs::remove("out.pam");
+    EXPECT_EQ(run("--script script in.pam out.pam", "cancel"), Cancelled);
+    EXPECT_EQ(read("in.pam.qvscene"), "+++");
+    EXPECT_FALSE(fs::exists("out.pam"));
+    EXPECT_EQ(run("--script script --new --repeat 4 in.pam out.pam"), Done);
+    EXPECT_EQ(read("in.pam.qvscene"), "++++");
+    EXPECT_EQ(read("out.pam"), Samples(3, 255).reddened().file()); // always from the original picture
+
+    // A project file becomes a record of the usual form.
+    const std::string text = "begin VolmoSceneManager\nVersion 4\nend VolmoSceneManager\n**EndOfStream**\n";
+    const std::string stored = std::string(8, '\0') + text + '\0';
+    write("project", "Version 4");
+    write("text", text);
+    write("record", stored);
+    for (const char* name : {"project", "text", "record"}) {
+        EXPECT_EQ(run("--replay --keep kept --scene " + std::string(name) + " in.pam out.pam"), Done);
+        EXPECT_EQ(read("kept"), stored + "+") << name;
+    }
+}
+
+TEST_F(ImageHost, Formats)
+{
+    const Samples picture(4, 255);
+    write("in.pam", picture.file());
+    const std::string replay = "--replay --new --rect 0,0,1,1 ";
+    for (const char* files :
+         {"in.pam a.png", "a.png b.jpg", "b.jpg c.PPM", "--planes 1 c.PPM d.pgm", "--planes 2 d.pgm e.png"})
+        EXPECT_EQ(run(replay + files), Done) << files << read("said");
+    // JPEG: transparency lies over white, and what is flat stays what it was.
+    write(
+        "flat.pam", "P7 WIDTH 16 HEIGHT 16 DEPTH 2 MAXVAL 255 ENDHDR\n" + []() {
+            std::string samples;
+            for (int i = 0; i < 256; i++)
+                samples += "\x64\x80"; // 100, half covered
+            return samples;
+        }());
+    EXPECT_EQ(run("--replay --new --rect 0,0,1,1 flat.pam flat.jpg"), Done);
+    EXPECT_EQ(run("--replay --new --rect 0,0,1,1 flat.jpg flat.pgm"), Done);
+    EXPECT_NEAR(int(uint8_t(read("flat.pgm").back())), 177, 1);
+
+    write("cut.pam", picture.file().substr(0, 100));
+    write("huge.pgm", "P5 2000000000 2000000000 255\nx");
+    write("cut.png", read("a.png").substr(0, 60));
+    for (const char* wrong :
+         {"none.png", "cut.pam a.png", "huge.pgm a.png", "cut.png a.png", "in.pam a.tif", "in.pam a.ppm",
+          "in.pam none/a.png", "--mask d.pgm flat.pam a.png", "--rect 0,0,8,1 in.pam a.png", "--tile 3 in.pam a.png",
+          "--fail nothing in.pam a.png", "--depth 12 in.pam a.png"}) {
+        EXPECT_EQ(run("--replay --new " + std::string(wrong)), WrongUse) << wrong;
+        EXPECT_NE(read("said"), "") << wrong;
+    }
+    EXPECT_EQ(run("--replay --new --mode 2 in.pam a.png"), Failed);
+}
+
+TEST_F(ImageHost, JpegFromACamera)
+{
+    std::string quarters;
+    for (int i = 0; i < 32 * 16; i++)
+        quarters += char(i / 32 < 8 ? (i % 32 < 16 ? 40 : 100) : (i % 32 < 16 ? 160 : 220));
+    write("in.pgm", "P5 32 16 255\n" + quarters);
+    ASSERT_EQ(run("--replay --new --rect 9,1,10,2 in.pgm plain.jpg"), Done);
+    const std::string plain = read("plain.jpg");
+    // How the camera was held, 1 to 8, and what then lies in the upper corners
+    const int corners[][2] = {{40, 100}, {100, 40}, {220, 160}, {160, 220},
+                              {40, 160}, {160, 40}, {220, 100}, {100, 220}};
+    for (int held = 1; held <= 8; held++) {
+        using namespace std::string_literals;
+        const std::string exif = "\xFF\xE1\0\x22"
+                                 "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0"s +
+                                 char(held) + "\0\0\0\0\0\0\0"s;
+        const std::string profile = "\xFF\xE2\0\x17ICC_PROFILE\0\x01\x01"
+                                    "colours"s;
+        write("held.jpg", plain.substr(0, 2) + exif + profile + plain.substr(2));
+        ASSERT_EQ(run("--replay --new --rect 2,2,3,3 held.jpg out.pgm"), Done) << read("said");
+        const std::string out = read("out.pgm");
+        const int width = held < 5 ? 32 : 16;
+        EXPECT_EQ(out.substr(3, 5), held < 5 ? "32 16" : "16 32");
+        const std::string pixels = out.substr(out.size() - 32 * 16);
+        EXPECT_NEAR(uint8_t(pixels[0]), corners[held - 1][0], 3) << held;
+        EXPECT_NEAR(uint8_t(pixels[width - 1]), corners[held - 1][1], 3) << held;
+    }
+    EXPECT_EQ(run("--replay --new held.jpg out.jpg"), Done);
+    EXPECT_NE(read("out.jpg").find("colours"), std::string::npos);
+}

@@ -1,0 +1,155 @@
+// Every letter must come out as a closed body, with every bevel.
+#include "../tools/letter_meshes.h"
+#include "installed_fonts.h"
+
+#include "modeling/wall_fronts.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace
+{
+
+Array<Ring> loopsOf(PolyShape2 face)
+{
+    Array<int> starts, depths, links;
+    face.collectLoops(starts, depths, true);
+    Array<Ring> loops;
+    for (int start : starts) {
+        face.loopLinks(start, links);
+        Ring& loop = loops[loops.addOne()];
+        for (int link : links)
+            loop.append(face.pointOf(link));
+    }
+    return loops;
+}
+
+double area(const Ring& ring)
+{
+    double sum = 0;
+    for (int i = 0; i < ring.count(); i++)
+        sum += cross(ring[i], ring[(i + 1) % ring.count()]) / 2;
+    return sum;
+}
+
+struct Body {
+    double volume = 0, surface = 0;
+    Vec3 opening; // the sum of all faces, each as long as its area: 0 for a closed body
+};
+
+Body measure(const PackedObjDB& mesh)
+{
+    Body body;
+    for (const PackedPolygon& polygon : mesh.polygons) {
+        auto corner = [&](int i) {
+            const PackedVertex& v = mesh.vertices[mesh.indices[polygon.firstIndex + i]];
+            return Vec3(v.x, v.y, v.z);
+        };
+        for (int i = 2; i < polygon.count; i++) {
+            const Vec3 face = cross(corner(i - 1) - corner(0), corner(i) - corner(0)) * 0.5;
+            body.volume += dot(corner(0), face) / 3;
+            body.surface += length(face);
+            body.opening += face;
+        }
+    }
+    return body;
+}
+
+std::vector<std::string> fontsForBevels()
+{
+    std::vector<std::string> paths;
+    for (const char* name : {"LiberationSerif-Regular.ttf", "DejaVuSans-Bold.ttf", "DejaVuSerif-Italic.ttf"})
+        for (const std::string& path : installedFonts(isTrueTypeFontPath))
+            if (path.ends_with(name))
+                paths.push_back(path);
+    return paths;
+}
+
+}
+
+// What the fronts of a letter's walls pass over must add up to the letter.
+TEST(Letters, FrontsCoverEveryGlyph)
+{
+    LetterOptions options;
+    options.size = 40;
+    for (const std::string& path : installedFonts(isTrueTypeFontPath)) {
+        const Quorvane::Font font(FontFileKind::TrueType, "", path.c_str(), nullptr);
+        for (int code = 33; code < 256; code += code < 127 ? 1 : 4) {
+            if (font.advance(code) <= 0)
+                continue;
+            const Array<Ring> loops = loopsOf(letterFace(font, code, options));
+            const FaceWalls walls(loops, 0, FaceWalls::UntilTheyMeet);
+            double missing = 0;
+            Array<WallPoint> points;
+            for (int i = 0; i < loops.count(); i++) {
+                missing += area(loops[i]);
+                walls.follow(i, Array<double>(), Array<double>(), points);
+                for (int k = 1; k < points.count(); k++) {
+                    Ring quad;
+                    for (const WallPoint* p : {&points[k - 1], &points[k]})
+                        quad.append(p->place);
+                    for (const WallPoint* p : {&points[k], &points[k - 1]})
+                        quad.append(p->place + p->inward.way * p->inward.limit);
+                    missing -= area(quad);
+                }
+            }
+            EXPECT_NEAR(missing, 0, 0.5) << path << " code " << code;
+        }
+    }
+}
+
+TEST(Letters, BevelsAreClosedAndStandOut)
+{
+    const std::vector<BuiltInBevel> bevels = builtInBevels();
+    ASSERT_EQ(bevels.size(), 107u);
+    const std::vector<std::string> fonts = fontsForBevels();
+    ASSERT_FALSE(fonts.empty());
+    for (const std::string& path : fonts) {
+        const Quorvane::Font font(FontFileKind::TrueType, "", path.c_str(), nullptr);
+        for (int code = 33; code < 127; code++) {
+            const PolyShape2 face = letterFace(font, code);
+            double capArea = 0;
+            for (const Ring& loop : loopsOf(face))
+                capArea += area(loop);
+            // All letters with the first bevel, and some with each of the others.
+            for (size_t i = 0; i < bevels.size(); i++) {
+                if (i > 0 && (code + i) % 16)
+                    continue;
+                LetterOptions options;
+                if (bevels[i].name.starts_with("Chiseled")) // covers the front
+                    options.parts &= ~FrontPart;
+                const Body body = measure(extrude(face, bevelCurves(bevels[i].outline), options));
+                const std::string where = path + " " + char(code) + " " + bevels[i].name;
+                EXPECT_LT(length(body.opening), 0.005 * body.surface) << where;
+                if (i == 0)
+                    EXPECT_NEAR(body.volume, capArea * 20, capArea * 20 * 0.001) << where;
+                else
+                    EXPECT_GT(body.volume, capArea * 20) << where;
+            }
+        }
+    }
+}
+
+TEST(Letters, LongOutlinesAreSweptWhole)
+{
+    for (const BuiltInBevel& bevel : builtInBevels()) {
+        const int count = bevel.name == "Bevel, Medium" ? 6000 : bevel.name == "Chiseled" ? 1000 : 0;
+        if (!count)
+            continue;
+        Ring wave, normals;
+        for (int i = 0; i < count; i++) {
+            const double a = 2 * M_PI * i / count, r = 100 + 10 * std::sin(30 * a);
+            wave.append({r * std::cos(a), r * std::sin(a)});
+        }
+        loopVertexNormals(wave, normals);
+        PolyShape2 face;
+        face.addLoop(wave, normals);
+        LetterOptions options;
+        if (count == 1000)
+            options.parts &= ~FrontPart;
+        const Body body = measure(extrude(face, bevelCurves(bevel.outline), options));
+        EXPECT_GT(body.volume, area(wave) * 20);
+        EXPECT_LT(length(body.opening), 0.001 * body.surface);
+    }
+}

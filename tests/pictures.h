@@ -1,0 +1,39 @@
+// Compares a picture with one in tests/pictures that somebody has looked at.
+#pragma once
+
+#include "../tools/picture_file.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+// When they differ, the new picture is written to the temporary folder, with what differs in white beside it. If the
+// new one is right, it takes the place of the old one.
+inline void expectPicture(const Picture& found, const std::string& name)
+{
+    const Picture wanted = loadPicture(TEST_DATA "/pictures/" + name + ".png");
+    Picture difference = found;
+    std::fill(difference.rgba.begin(), difference.rgba.end(), 255);
+    double sum = 255, far = 1; // means over the pixels
+    if (wanted.width == found.width && wanted.height == found.height) {
+        sum = far = 0;
+        const double pixels = found.width * found.height;
+        for (size_t i = 0; i < found.rgba.size(); i += 4) {
+            const auto seen = [i](const Picture& p, size_t channel) { // the colour doesn't count where it is clear
+                return channel == 3 ? p.rgba[i + 3] : p.rgba[i + channel] * p.rgba[i + 3] / 255;
+            };
+            int most = 0;
+            for (size_t channel = 0; channel < 4; channel++)
+                most = std::max(most, std::abs(seen(found, channel) - seen(wanted, channel)));
+            sum += most / pixels;
+            far += (most > 24) / pixels;
+            std::fill_n(&difference.rgba[i], 3, uint8_t(std::min(8 * most, 255)));
+        }
+    }
+    EXPECT_LE(sum, 1) << name;
+    EXPECT_LE(far, 0.01) << name;
+    if (sum > 1 || far > 0.01) {
+        savePicture(found, testing::TempDir() + name + ".png");
+        savePicture(difference, testing::TempDir() + name + "_difference.png");
+    }
+}

@@ -1,0 +1,12 @@
+#!/usr/bin/env bash
+# Installs what a build needs, and builds: tools/build.sh release|checks [target...]
+set -euo pipefail
+cd "$(dirname "$0")/.."
+kind=$1
+shift
+tools/install_packages.sh g++ cmake ninja-build pkg-config \
+    libfreetype-dev libfontconfig-dev libx11-dev libegl-dev libgl-dev libpng-dev libjpeg-dev zlib1g-dev \
+    libgtest-dev libbenchmark-dev libegl-mesa0 libgl1-mesa-dri fonts-liberation fonts-dejavu-core
+[ -f "build/$kind/build.ninja" ] ||
+    cmake -S . -B "build/$kind" -G Ninja -DCHECKS="$([ "$kind" = checks ] && echo ON || echo OFF)" >/dev/null
+cmake --build "build/$kind" ${@:+--target "$@"}
