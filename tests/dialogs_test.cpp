@@ -1,5 +1,5 @@
 // Questions, messages and file dialogs, answered the way a user does.
-#include "platform/own.h"
+#include "play.h"
 #include "ui/alerts.h"
 #include "ui/file_spec.h"
 
@@ -7,27 +7,9 @@
 
 #include <filesystem>
 #include <fstream>
-#include <functional>
 
 namespace
 {
-
-std::function<void()> opensDialog;
-
-// Runs `open` as a step of a script, and the rest of the script while the dialog is open.
-void play(const std::function<void()>& open, const std::string& script)
-{
-    static const bool known = [] {
-        plat::addScriptCommand("open", [](const std::vector<std::string>&) {
-            opensDialog();
-            return std::string();
-        });
-        return true;
-    }();
-    EXPECT_TRUE(known);
-    opensDialog = open;
-    EXPECT_TRUE(plat::playScript(("open\n" + script).c_str())) << plat::scriptError();
-}
 
 const std::filesystem::path folder = std::filesystem::path(testing::TempDir()) / "dialogs_test";
 

@@ -174,9 +174,15 @@ TEST(FrameLayout, MovesRails)
         {"(1 | 2)", {399, 50}, false, {{100, 0}}, "1: 0 0 400 400, 2: 400 0 800 400"}, // beside the rail
         {"(1 | 2)", {400, 50}, false, {{90, 0}, {700, 0}, {400, 0}}, "1: 0 0 400 400, 2: 400 0 800 400"},
         // Rails in the way are pushed on, whichever way the tree is built, and stay there.
-        {"((1 | 2) | (3 | 4))", {200, 9}, false, {{999, 0}, {300, 0}},
+        {"((1 | 2) | (3 | 4))",
+         {200, 9},
+         false,
+         {{999, 0}, {300, 0}},
          "1: 0 0 300 400, 2: 300 0 700 400, 3: 700 0 750 400, 4: 750 0 800 400"},
-        {"((1 | 2) | (3 | 4))", {600, 9}, false, {{0, 0}},
+        {"((1 | 2) | (3 | 4))",
+         {600, 9},
+         false,
+         {{0, 0}},
          "1: 0 0 50 400, 2: 50 0 100 400, 3: 100 0 150 400, 4: 150 0 800 400"},
         {"(1 | (2 | 3))", {400, 9}, false, {{650, 0}}, "1: 0 0 650 400, 2: 650 0 700 400, 3: 700 0 800 400"},
         // A line moves what lies on its far side along, and pushes nothing.
@@ -184,11 +190,20 @@ TEST(FrameLayout, MovesRails)
         {"(1 | (2 | 3))", {400, 9}, true, {{790, 0}}, "1: 0 0 550 400, 2: 550 0 750 400, 3: 750 0 800 400"},
         {"((1 | 2) | 3)", {400, 9}, true, {{100, 0}}, "1: 0 0 200 400, 2: 200 0 250 400, 3: 250 0 800 400"},
         // Where four frames meet, both directions move; beside it only one part of the line does.
-        {"((1 | 2) / (3 | 4))", {400, 200}, false, {{300, 100}},
+        {"((1 | 2) / (3 | 4))",
+         {400, 200},
+         false,
+         {{300, 100}},
          "1: 0 0 300 100, 2: 300 0 800 100, 3: 0 100 300 400, 4: 300 100 800 400"},
-        {"((1 | 2) / (3 | 4))", {400, 200}, true, {{300, 100}},
+        {"((1 | 2) / (3 | 4))",
+         {400, 200},
+         true,
+         {{300, 100}},
          "1: 0 0 300 100, 2: 300 0 800 100, 3: 0 100 300 400, 4: 300 100 800 400"},
-        {"((1 | 2) / (3 | 4))", {400, 100}, true, {{300, 100}},
+        {"((1 | 2) / (3 | 4))",
+         {400, 100},
+         true,
+         {{300, 100}},
          "1: 0 0 300 200, 2: 300 0 800 200, 3: 0 200 400 400, 4: 400 200 800 400"},
     };
     for (const auto& c : cases)
@@ -198,8 +213,7 @@ TEST(FrameLayout, MovesRails)
             qvPoint at = c.from;
             for (const qvPoint& to : c.to) {
                 for (int i = 1; i <= steps; i++)
-                    tree->dragRails(
-                        {at.x() + (to.x() - at.x()) * i / steps, at.y() + (to.y() - at.y()) * i / steps});
+                    tree->dragRails({at.x() + (to.x() - at.x()) * i / steps, at.y() + (to.y() - at.y()) * i / steps});
                 at = to;
             }
             EXPECT_EQ(places(*tree), c.after) << c.layout << " " << steps;
@@ -232,7 +246,7 @@ TEST(FrameLayout, FindsThePlaceOfAPanelThatComesBack)
         {"((1 | 2) / 3)", {0, 0, 100, 400}, "all Left 26"},
         {"((1 | 2) / 3)", {650, 0, 800, 395}, "all Right 26"},
         {"(1 | 2)", {200, 0, 350, 400}, "1 Right 50"}, // it was a column in the middle
-        {"(1 | 2)", {420, 0, 500, 150}, "2 Left 50"},     // 206 of 400
+        {"(1 | 2)", {420, 0, 500, 150}, "2 Left 50"},  // 206 of 400
         {"(1 / 2)", {300, 180, 500, 230}, "2 Top 50"}, // it has more of the area
         {"(1 / 2)", {600, 205, 800, 300}, "2 Right 25"},
         {"0", {0, 0, 100, 100}, "empty Tab 50"},
@@ -241,7 +255,7 @@ TEST(FrameLayout, FindsThePlaceOfAPanelThatComesBack)
     for (const auto& c : cases) {
         const auto tree = layoutOf(c.layout, {0, 0, 800, 400});
         const auto place = tree->findPlace(c.wanted, 200, 100);
-        const std::string node = place.node->isEmpty()               ? "empty "
+        const std::string node = place.node->isEmpty()                 ? "empty "
                                  : place.node->direction == Node::Leaf ? std::to_string(place.node->panelIds[0]) + " "
                                                                        : "all ";
         EXPECT_EQ(node + sides[int(place.side)] + " " + std::to_string(int(place.share * 100)), c.place)
@@ -262,9 +276,8 @@ struct Reader : CommandEnabler, FrameHost {
     int write(CommandIO&) override { return 0; }
     Registry& keywordTable() override
     {
-        static Registry& table = newKeywordTable({{"begin", [](CommandIO& io, CommandEnabler&) {
-                                                       return qvFrameTree::beginBlock(io);
-                                                   }}});
+        static Registry& table =
+            newKeywordTable({{"begin", [](CommandIO& io, CommandEnabler&) { return qvFrameTree::beginBlock(io); }}});
         return table;
     }
     const char* className() const override { return "Reader"; }
@@ -294,12 +307,13 @@ TEST(FrameText, HoldsALayout)
     leaves(*tree)[1]->panelIds.push_back(6);
     leaves(*tree)[1]->selectedPanel = 1;
     const std::string text = textOf(*tree);
-    EXPECT_EQ(text, "Name \"My \\\"best\\\" one\"\nTreeType \"User\"\n"
-                    "begin qvFrameTreeNode\nSplitDirection 1\nFrameRect 4 4 796 556\nSplitAmount 396\n"
-                    "begin qvFrameTreeNode\nSplitDirection 0\nFrameRect 4 4 400 556\nSplitAmount 0\nPanel 1\n"
-                    "SelectedPanel 0\nend qvFrameTreeNode\n"
-                    "begin qvFrameTreeNode\nSplitDirection 0\nFrameRect 400 4 796 556\nSplitAmount 0\nPanel 4\nPanel 6\n"
-                    "SelectedPanel 1\nend qvFrameTreeNode\nend qvFrameTreeNode\n");
+    EXPECT_EQ(text,
+              "Name \"My \\\"best\\\" one\"\nTreeType \"User\"\n"
+              "begin qvFrameTreeNode\nSplitDirection 1\nFrameRect 4 4 796 556\nSplitAmount 396\n"
+              "begin qvFrameTreeNode\nSplitDirection 0\nFrameRect 4 4 400 556\nSplitAmount 0\nPanel 1\n"
+              "SelectedPanel 0\nend qvFrameTreeNode\n"
+              "begin qvFrameTreeNode\nSplitDirection 0\nFrameRect 400 4 796 556\nSplitAmount 0\nPanel 4\nPanel 6\n"
+              "SelectedPanel 1\nend qvFrameTreeNode\nend qvFrameTreeNode\n");
     Reader reader;
     EXPECT_EQ(readInto(reader, "begin qvFrameTree\n" + text + "end qvFrameTree"), "");
     ASSERT_TRUE(reader.tree);

@@ -2,6 +2,7 @@
 #include "platform/own.h"
 #include "ui/frame_host.h"
 #include "ui/frame_window.h"
+#include "ui/gl_window.h"
 #include "ui/pane.h"
 
 #include <gtest/gtest.h>
@@ -92,7 +93,10 @@ struct Host : FrameHost {
     std::string layout() const { return textOf(*window->tree().root); }
     TestPanel& content(int id) const { return static_cast<TestPanel&>(*panels[size_t(id)]->child()); }
 
-    qvPanel* panelFrame(int id) override { return id >= 0 && id < int(panels.size()) ? panels[size_t(id)].get() : nullptr; }
+    qvPanel* panelFrame(int id) override
+    {
+        return id >= 0 && id < int(panels.size()) ? panels[size_t(id)].get() : nullptr;
+    }
     qvFrameTree* workspace(int type, int i) override
     {
         auto& list = lists[type];
@@ -179,8 +183,9 @@ TEST(FrameWindow, MovesRailsByTheBordersOfFrames)
         });
         return text;
     };
-    play("move class:qvFrame#1 262 100\nexpect \"*363\" cursor\nmove class:qvFrame#1 100 100\nexpect \"*arrow\" cursor\n"
-         "move class:qvFrame#1 1 100\nexpect \"*arrow\" cursor"); // the edge of the layout is no rail
+    play(
+        "move class:qvFrame#1 262 100\nexpect \"*363\" cursor\nmove class:qvFrame#1 100 100\nexpect \"*arrow\" cursor\n"
+        "move class:qvFrame#1 1 100\nexpect \"*arrow\" cursor"); // the edge of the layout is no rail
     play("drag class:qvFrameHolderWindow 269 100 319 400");
     EXPECT_EQ(widths(), "314 214 264 ");
     play("drag class:qvFrameHolderWindow 317 100 800 100"); // pushes the other one on
@@ -308,8 +313,8 @@ TEST(Panel, ScrollsWhatDoesntFit)
     const struct {
         int width, height;
         bool horizontal, vertical;
-    } cases[] = {{300, 200, false, false}, {290, 200, true, true}, {300, 199, true, true}, {400, 199, false, true},
-                 {290, 300, true, false},  {5, 5, true, true}};
+    } cases[] = {{300, 200, false, false}, {290, 200, true, true},  {300, 199, true, true},
+                 {400, 199, false, true},  {290, 300, true, false}, {5, 5, true, true}};
     qvWindow dialog({0, 0, 400, 400}, nullptr, "Dialog", qvWindow::Popup);
     dialog.create();
     for (const auto& c : cases)
@@ -380,4 +385,24 @@ TEST(Pane, OpensAndClosesAndLeadsFromFieldToField)
     EXPECT_EQ(dialog.heard.substr(0, 5), "16:1 ");
     play("click class:qvPictureButton");
     EXPECT_EQ(pane.frameRect(), qvRect(4, 70, 340, 85));
+}
+
+TEST(GLWindow, SharesItsTexturesAndIsHiddenByItsParent)
+{
+    qvWindow dialog({0, 0, 100, 100}, nullptr, "Dialog", qvWindow::Popup);
+    dialog.create();
+    qvGLWindow first({0, 0, 50, 50}, &dialog), second({50, 0, 100, 50}, &dialog);
+    GLuint texture = 0;
+    {
+        const GLContextGuard guard(first.context());
+        ASSERT_TRUE(guard);
+        glGenTextures(1, &texture);
+        glBindTexture(GL_TEXTURE_2D, texture);
+    }
+    const GLContextGuard guard(second.context());
+    EXPECT_TRUE(glIsTexture(texture));
+    first.hide();
+    EXPECT_FALSE(first.isHidden());
+    dialog.hide();
+    EXPECT_TRUE(first.isHidden());
 }

@@ -247,6 +247,15 @@ TEST_F(ImageHost, TheSceneStaysWithThePicture)
     EXPECT_EQ(read("in.pam.qvscene"), "++");
     EXPECT_EQ(read("other"), "+++");
 
+    // A scene whose own place can't be written isn't lost, nor is the picture.
+    fs::create_directories("blocked.pam.qvscene/full");
+    fs::create_directories("blocked.pam.qvscene~/full");
+    fs::create_directory("results");
+    fs::copy("in.pam", "blocked.pam");
+    EXPECT_EQ(run("--script script --new blocked.pam results/out.pam"), WrongUse);
+    EXPECT_EQ(read("results/blocked.pam.qvscene"), "+") << read("said");
+    EXPECT_TRUE(fs::exists("results/out.pam"));
+
     // Cancel keeps the scene, and makes no picture.
     fs::remove("out.pam");
     EXPECT_EQ(run("--script script in.pam out.pam", "cancel"), Cancelled);
@@ -254,6 +263,7 @@ TEST_F(ImageHost, TheSceneStaysWithThePicture)
     EXPECT_FALSE(fs::exists("out.pam"));
     EXPECT_EQ(run("--script script --new --repeat 4 in.pam out.pam"), Done);
     EXPECT_EQ(read("in.pam.qvscene"), "++++");
+    EXPECT_EQ(read("in.pam.qvscene~"), "+++");                     // what "--new" has put aside
     EXPECT_EQ(read("out.pam"), Samples(3, 255).reddened().file()); // always from the original picture
 
     // A project file becomes a record of the usual form.
@@ -261,11 +271,14 @@ TEST_F(ImageHost, TheSceneStaysWithThePicture)
     const std::string stored = std::string(8, '\0') + text + '\0';
     write("project", "Version 4");
     write("text", text);
-    write("record", stored);
-    for (const char* name : {"project", "text", "record"}) {
+    for (const char* name : {"project", "text"}) {
         EXPECT_EQ(run("--replay --keep kept --scene " + std::string(name) + " in.pam out.pam"), Done);
         EXPECT_EQ(read("kept"), stored + "+") << name;
     }
+    const std::string indented = std::string(8, '\0') + "  " + text + '\0'; // as the plug-in writes it
+    write("record", indented);
+    EXPECT_EQ(run("--replay --keep kept --scene record in.pam out.pam"), Done);
+    EXPECT_EQ(read("kept"), indented + "+");
 }
 
 TEST_F(ImageHost, Formats)
@@ -291,10 +304,13 @@ TEST_F(ImageHost, Formats)
     write("cut.pam", picture.file().substr(0, 100));
     write("huge.pgm", "P5 2000000000 2000000000 255\nx");
     write("cut.png", read("a.png").substr(0, 60));
+    std::string jpeg = read("b.jpg");
+    jpeg.replace(jpeg.find("\xFF\xC0") + 5, 4, "\xFD\xE8\xFD\xE8"); // 65000 x 65000
+    write("huge.jpg", jpeg);
     for (const char* wrong :
-         {"none.png", "cut.pam a.png", "huge.pgm a.png", "cut.png a.png", "in.pam a.tif", "in.pam a.ppm",
-          "in.pam none/a.png", "--mask d.pgm flat.pam a.png", "--rect 0,0,8,1 in.pam a.png", "--tile 3 in.pam a.png",
-          "--fail nothing in.pam a.png", "--depth 12 in.pam a.png"}) {
+         {"none.png", "cut.pam a.png", "huge.pgm a.png", "huge.jpg a.png", "cut.png a.png", "in.pam a.tif",
+          "in.pam a.ppm", "in.pam none/a.png", "--mask d.pgm flat.pam a.png", "--rect 0,0,8,1 in.pam a.png",
+          "--tile 3 in.pam a.png", "--fail nothing in.pam a.png", "--depth 12 in.pam a.png"}) {
         EXPECT_EQ(run("--replay --new " + std::string(wrong)), WrongUse) << wrong;
         EXPECT_NE(read("said"), "") << wrong;
     }

@@ -112,8 +112,8 @@ TEST(ShadowMaps, ShadowsLieWhereTheLightIsStopped)
             for (double z = -140; z <= 140; z += 0.25)
                 if (light.shadowFactor({x + c.shift, 0, z}) < 0.5)
                     found.extend(x, z);
-        for (double difference : {found.xmin - shadow.xmin, found.xmax - shadow.xmax, found.ymin - shadow.ymin,
-                                  found.ymax - shadow.ymax})
+        for (double difference :
+             {found.xmin - shadow.xmin, found.xmax - shadow.xmax, found.ymin - shadow.ymin, found.ymax - shadow.ymax})
             EXPECT_NEAR(difference, 0, 1.5 * cell + 0.25); // lit up to the border of the map, too
         releaseShadowMaps(scene);
         EXPECT_EQ(light.getShadowMap(), nullptr);

@@ -1,10 +1,12 @@
 // The three OpenGL views, as their windows show them.
+#include "application.h"
 #include "pictures.h"
 #include "render_scene.h"
 
 #include "anim/anim_pose.h"
 #include "anim/anim_track.h"
 #include "core/table_stream.h"
+#include "managers/picking.h"
 #include "modeling/preset_tables.h"
 #include "platform/core.h"
 #include "platform/own.h"
@@ -86,39 +88,32 @@ TEST(Views, MainViewShowsTheFrameAndItsGuides)
     expectPicture(view.picture(), "main_view");
 }
 
-// What picking does to a pixel: the view shows more than the frame (see pickAtPixel).
-static Segment3 rayThrough(CameraX& camera, const Vec2& pixel, int width, int height, double frameShape)
-{
-    const double wider = std::max(camera.getAspect() / frameShape, 1.0);
-    return camera.worldRay(0.5 + (pixel.x / width - 0.5) * wider, 0.5 + (pixel.y / height - 0.5) * wider);
-}
-
 TEST(Views, PickingMeetsWhatIsDrawn)
 {
+    const TestApplication application;
+    VolmoSceneRenderer& renderer = *application.app->sceneManager->renderer;
     RenderScene scene;
     scene.material("red", {1, 0, 0, 1}, MaterialX::ABSOLUTE);
-    const Vec3 place(35, 25, 0);
-    scene.add(PrimitiveSphere, {4, 4, 4}, place, "red");
+    scene.add(PrimitiveSphere, {15, 15, 15}, {35, 25, 0}, "red");
+    renderer.current.groundPlane = false;
+    renderer.current.fullHeight = 1000;
     for (const auto& [width, height] : {std::pair{300, 150}, {200, 200}, {150, 300}})
         for (double shape : {1.0, 16.0 / 9}) {
             SCOPED_TRACE(testing::Message() << width << " × " << height << ", frame " << shape);
             View view(width, height);
             scene.camera.setAspect(double(width) / height);
-            scene.context.fullWidth = 1000 * shape;
-            scene.context.fullHeight = 1000;
-            scene.context.groundPlane = false;
-            VolmoSceneRenderer().drawPreview(view, &scene, scene.context);
+            renderer.current.fullWidth = 1000 * shape;
+            renderer.drawPreview(view, &scene, renderer.current);
             const Picture picture = view.picture();
-            Vec2 sum;
-            int count = 0;
-            for (int i = 0; i < width * height; i++)
-                if (picture.rgba[size_t(4 * i)] == 255 && !picture.rgba[size_t(4 * i + 1)]) {
-                    sum = sum + Vec2{i % width + 0.5, height - i / width - 0.5};
-                    count++;
-                }
-            ASSERT_GT(count, 5);
-            const Segment3 ray = rayThrough(scene.camera, sum * (1.0 / count), width, height, shape);
-            EXPECT_LT(length(cross(unit(ray.end - ray.start), place - ray.start)), 1);
+            int drawn = 0, wrong = 0;
+            for (int i = 0; i < width * height; i++) {
+                const bool isRed = picture.rgba[size_t(4 * i)] == 255 && !picture.rgba[size_t(4 * i + 1)];
+                const int x = i % width, y = height - 1 - i / width;
+                drawn += isRed;
+                wrong += isRed != bool(pickAtPixel(&scene.camera, width, height, x, y, false, false).object);
+            }
+            EXPECT_GT(drawn, 100);
+            EXPECT_LT(wrong, drawn / 10); // along the edge
         }
 }
 

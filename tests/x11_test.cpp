@@ -3,54 +3,59 @@
 #include "sample_window.h"
 
 #include <csignal>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <cstdlib>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <stdexcept>
 #include <sys/wait.h>
 #include <unistd.h>
 
 namespace x // its names collide with those of the layer
 {
 #include <X11/Xlib.h>
+extern "C" void* _XGetRequest(Display*, unsigned char extension, size_t size);
 }
 
 namespace
 {
 
-class VirtualDisplay : public testing::Environment
+class VirtualDisplay
 {
 public:
-    void SetUp() override
+    explicit VirtualDisplay(const char* size = "1280x1024x24")
     {
         int ends[2];
-        ASSERT_EQ(pipe(ends), 0);
+        if (pipe(ends))
+            throw std::runtime_error("no pipe");
         m_server = fork();
         if (!m_server) {
             const int nowhere = ::open("/dev/null", O_WRONLY);
             dup2(nowhere, STDERR_FILENO);
-            execlp("Xvfb", "Xvfb", "-displayfd", std::to_string(ends[1]).c_str(), "-screen", "0", "1280x1024x24",
-                   nullptr);
+            execlp("Xvfb", "Xvfb", "-displayfd", std::to_string(ends[1]).c_str(), "-screen", "0", size, nullptr);
             _exit(1);
         }
         ::close(ends[1]);
         char number[16] = {};
-        ASSERT_GT(read(ends[0], number, sizeof number - 1), 0) << "Xvfb doesn't start";
+        if (read(ends[0], number, sizeof number - 1) <= 0)
+            throw std::runtime_error("Xvfb doesn't start");
         ::close(ends[0]);
         setenv("DISPLAY", (":" + std::to_string(atoi(number))).c_str(), 1);
     }
-    void TearDown() override
+    ~VirtualDisplay()
     {
-        kill(m_server, SIGTERM);
+        end();
         waitpid(m_server, nullptr, 0);
     }
+    void end() const { kill(m_server, SIGTERM); }
 
 private:
     pid_t m_server = 0;
 };
 
-const auto* const display = testing::AddGlobalTestEnvironment(new VirtualDisplay);
+const VirtualDisplay* display;
 
 // The outlet is chosen once in a process, so each part runs in one of its own.
 int inProcess(const char* outlet, int (*run)())
@@ -168,6 +173,56 @@ int hoverSample()
     return !lit + 2 * !dark;
 }
 
+// The right half of the display becomes a monitor of its own.
+void splitDisplay()
+{
+    struct {
+        uint8_t extension, request = 43;
+        uint16_t words = 8;
+        uint32_t window, name;
+        uint16_t flags = 0, outputs = 0, x = 1280, y = 0, width = 1280, height = 1024;
+        uint32_t millimetres[2] = {300, 240};
+    } setMonitor;
+    int extension, unused;
+    user = x::XOpenDisplay(nullptr);
+    x::XQueryExtension(user, "RANDR", &extension, &unused, &unused);
+    setMonitor.extension = uint8_t(extension);
+    setMonitor.window = uint32_t(x::XDefaultRootWindow(user));
+    setMonitor.name = uint32_t(x::XInternAtom(user, "right", 0));
+    memcpy(x::_XGetRequest(user, setMonitor.extension, sizeof setMonitor), &setMonitor, sizeof setMonitor);
+    x::XSync(user, 0);
+}
+
+int openOnSecondMonitor()
+{
+    splitDisplay();
+    sample::open();
+    SetWindowPos(sample::state.window, nullptr, 1290, 900, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    const bool done = plat::playScript(R"(
+        click id:2
+        expect "rect 1300 *" rect top:""                  # the menu: no room on the left, nor below
+        key Escape
+        click id:5
+        expect "rect 1280 *" rect active                  # the chooser
+        answer cancel
+    )");
+    if (!done)
+        fputs(plat::scriptError(), stderr);
+    return !done;
+}
+
+int loseDisplay()
+{
+    sample::open();
+    SetTimer(nullptr, 0, 50, [](HWND, UINT, UINT_PTR, DWORD) { display->end(); });
+    MessageBox(nullptr, "Nobody can answer this any more.", "Sample", MB_OK);
+    MSG message;
+    for (int loop = 0; loop < 2; loop++) // the program may be in several, one inside the other
+        while (GetMessage(&message, nullptr, 0, 0))
+            DispatchMessage(&message);
+    return 0;
+}
+
 }
 
 TEST(X11, ShowsWhatIsDrawnWithoutDisplay)
@@ -177,6 +232,7 @@ TEST(X11, ShowsWhatIsDrawnWithoutDisplay)
     for (const char* name : {"title.qvp", "Second title.QVP", "notes.txt"})
         std::ofstream(documents / name) << "text";
     setenv("QV_DOCUMENTS", documents.c_str(), 1);
+    const VirtualDisplay display;
     ASSERT_EQ(inProcess("none", driveSample), 0);
     ASSERT_EQ(inProcess("x11", driveSample), 0);
     for (const char* what : {"window", "chooser"}) {
@@ -187,5 +243,19 @@ TEST(X11, ShowsWhatIsDrawnWithoutDisplay)
 
 TEST(X11, LeavingTheWindowUnlightsTheHoveredControl)
 {
+    const VirtualDisplay display;
     EXPECT_EQ(inProcess("x11", hoverSample), 0);
+}
+
+TEST(X11, MenusAndDialogsStayOnTheirMonitor)
+{
+    const VirtualDisplay display("2560x1024x24");
+    EXPECT_EQ(inProcess("x11", openOnSecondMonitor), 0);
+}
+
+TEST(X11, ALostDisplayEndsTheProgramInGoodOrder)
+{
+    const VirtualDisplay own;
+    display = &own;
+    EXPECT_EQ(inProcess("x11", loseDisplay), 0);
 }

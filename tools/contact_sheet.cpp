@@ -1,7 +1,7 @@
 // Renders twelve frames of an animated scene, evenly spaced, into one picture:
 //     contact_sheet FILE OUT.png [FIRST LAST]
-// FILE is a project file or the text of a scene, such as tests/data/flying_title.txt. Without frames, the whole timeline
-// is shown.
+// FILE is a project file or the text of a scene, such as tests/data/flying_title.txt or waving_flag.txt. Without frames,
+// the whole timeline is shown.
 #include "anim/anim_globals.h"
 #include "anim/show_frame.h"
 #include "picture_file.h"

@@ -46,10 +46,7 @@ public:
         m_windows.push_back(std::move(control));
         return added;
     }
-    void label(int x, int y, const char* text)
-    {
-        add<qvCaption>({x, y, x + measureText(text, true), y + 15}, text);
-    }
+    void label(int x, int y, const char* text) { add<qvCaption>({x, y, x + measureText(text, true), y + 15}, text); }
 
     int nextId = 1;
 
@@ -88,7 +85,7 @@ inline void fill(qvMenu& menu)
 struct Plain : Sheet {
     explicit Plain(qvWindow* parent) : Sheet(parent, 380, 470)
     {
-        const qvColor blue(0x6000, 0x9000, 0xD000), grey(0x7F7F, 0x7F7F, 0x7F7F);
+        const qvColor blue(0x6000, 0x9000, 0xD000);
         int id = 100;
         add<qvButton>(at(10, 10, 60, 16), "Rest", id++);
         hold(add<qvButton>(at(75, 10, 60, 16), "Pressed", id++));
@@ -107,8 +104,8 @@ struct Plain : Sheet {
 
         for (int i = 0; i < 8; i++) {
             const char* const names[] = {"Off", "On", "Off, disabled", "On, disabled"};
-            qvCheckbox& box = add<qvCheckbox>(at(10 + i / 4 * 110, 90 + i % 4 * 18, 105, 16), names[i % 4], id++, true,
-                                              i >= 4);
+            qvCheckbox& box =
+                add<qvCheckbox>(at(10 + i / 4 * 110, 90 + i % 4 * 18, 105, 16), names[i % 4], id++, true, i >= 4);
             if (i % 2)
                 box.check();
             if (i % 4 >= 2)
@@ -185,7 +182,8 @@ struct Pictures : Sheet {
             wide.setPressedPicture(1030);
             wide.setLatchedPicture(1030);
             qvDropper& dropper = add<qvDropper>(at(x, 74, 20, 20), id++, nullptr);
-            qvColorControl& well = add<qvColorControl>(at(x + 24, 74, 26, 20), "", id++, qvColor(0xC000, 0x9000, 0x3000));
+            qvColorControl& well =
+                add<qvColorControl>(at(x + 24, 74, 26, 20), "", id++, qvColor(0xC000, 0x9000, 0x3000));
             for (qvPictureButton* button : {&tool, &wide, static_cast<qvPictureButton*>(&dropper)}) {
                 if (i == 1)
                     hold(*button);
@@ -251,8 +249,8 @@ struct Values : Sheet {
     explicit Values(qvWindow* parent) : Sheet(parent, 330, 470)
     {
         const auto slider = [&](int x, int y, int mode, bool fields, bool two = false, bool grip = false) -> qvSlider& {
-            return add<qvSlider>(at(x, y, 150, mode == qvSlider::LabelAbove ? 28 : 16), 0.0, 100.0, 30.0, 0, mode, fields,
-                                 false, two, false, 70, grip);
+            return add<qvSlider>(at(x, y, 150, mode == qvSlider::LabelAbove ? 28 : 16), 0.0, 100.0, 30.0, 0, mode,
+                                 fields, false, two, false, 70, grip);
         };
         slider(5, 5, qvSlider::LabelAbove, true);
         slider(165, 5, qvSlider::LabelAbove, true).disable();
@@ -362,7 +360,10 @@ public:
 };
 
 struct Scene : Sheet {
-    explicit Scene(qvWindow* parent) : Sheet(parent, 0, 0) { m_windows.push_back(std::make_unique<View>(qvRect(), this)); }
+    explicit Scene(qvWindow* parent) : Sheet(parent, 0, 0)
+    {
+        m_windows.push_back(std::make_unique<View>(qvRect(), this));
+    }
     void onSize() override
     {
         if (!m_windows.empty())

@@ -42,10 +42,12 @@ static BenchWork filledImage()
 }
 
 static void nothing(RenderScene&) {}
-static RatioBenchmark empty1("empty frame of 3000 × 3000 in software / an image filled", 3,
-                             [] { return frame(software, 3000, 3000, nothing); }, filledImage);
-static RatioBenchmark empty2("empty frame of 3000 × 3000 in OpenGL / an image filled", 3,
-                             [] { return frame(openGL, 3000, 3000, nothing); }, filledImage);
+static RatioBenchmark empty1(
+    "empty frame of 3000 × 3000 in software / an image filled", 3, [] { return frame(software, 3000, 3000, nothing); },
+    filledImage);
+static RatioBenchmark empty2(
+    "empty frame of 3000 × 3000 in OpenGL / an image filled", 3, [] { return frame(openGL, 3000, 3000, nothing); },
+    filledImage);
 
 static double secondsOf(const BenchWork& bench)
 {
@@ -108,8 +110,8 @@ static SceneMaker textAtLevel(int level)
         scene.context.aaLevel = level;
     };
 }
-static RatioBenchmark levels = ratio("text at 800 × 600 in software, level 5 / level 1", 8, software, 800, 600,
-                                     textAtLevel(5), textAtLevel(1));
+static RatioBenchmark levels =
+    ratio("text at 800 × 600 in software, level 5 / level 1", 8, software, 800, 600, textAtLevel(5), textAtLevel(1));
 
 static SceneMaker textWithShadow(int softness)
 {
@@ -133,5 +135,6 @@ static BenchWork materialBall(int side)
         scene.add(PrimitiveSphere, {50, 50, 50}, {}, "defaultMtl");
     });
 }
-static RatioBenchmark ball("material ball of 50 × 50 pixels / of 200 × 200", 0.3, [] { return materialBall(50); },
-                           [] { return materialBall(200); });
+static RatioBenchmark ball(
+    "material ball of 50 × 50 pixels / of 200 × 200", 0.3, [] { return materialBall(50); },
+    [] { return materialBall(200); });

@@ -57,6 +57,7 @@ static BenchWork setValues(bool isHidden)
 }
 
 static RatioBenchmark rail("rail between two small frames moved by 1 pixel / full repaint", 0.4, moveRail, fullRepaint);
-static RatioBenchmark values("300 values set on a hidden panel / on a shown one", 0.1, [] { return setValues(true); },
-                             [] { return setValues(false); });
+static RatioBenchmark values(
+    "300 values set on a hidden panel / on a shown one", 0.1, [] { return setValues(true); },
+    [] { return setValues(false); });
 static RatioBenchmark idleWalk("idle walk over all windows / full repaint", 0.02, walkIdle, fullRepaint);

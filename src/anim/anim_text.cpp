@@ -215,6 +215,7 @@ static const char* const soloWords[] = {"on", "off", "ghost"};
 
 int AnimTrack::write(CommandIO& io)
 {
+    updateHomes(); // the reader takes them as relative to the parents that the objects have now
     SceneMember::write(io);
     io.print("trackType %d\n", trackType);
     io.print("vis %s\n", switchWords[vis != 0]);

@@ -15,6 +15,7 @@ public:
     // -1 for null
     int setInput(AFile* file);
     int setOutput(AFile* file);
+    const char* inputPath() const { return m_input ? m_input->path() : ""; } // until the end of the file has been read
 
     int writeLine() override; // adds no line end
     int writeRaw(const void* data, int n) override;

@@ -17,6 +17,7 @@ public:
     void free();
 
     uint8_t* data() const { return m_data; }
+    HGLOBAL block() const { return m_block; } // to lend it
 
 private:
     HGLOBAL m_block = nullptr;

@@ -9,6 +9,7 @@ namespace
 {
 
 constexpr double samePlace = 0.001;
+constexpr double maxCells = 1000; // along one axis of a polygon: a greater one stays whole
 
 struct Grid {
     const double* cellSize;
@@ -57,13 +58,17 @@ void clipAlong(const Grid& grid, int axis, ClipPolygon& polygon)
         low = std::min(low, corner.position.component(axis));
         high = std::max(high, corner.position.component(axis));
     }
-    const double lastCell = std::floor((high - origin) / size);
+    const double first = std::floor((low - origin) / size), steps = std::floor((high - origin) / size) - first;
+    if (!(steps < maxCells)) {
+        passOn(polygon);
+        return;
+    }
     ClipPolygon piece;
     piece.group = polygon.group;
     piece.flags = polygon.flags;
-    for (double cell = std::floor((low - origin) / size); cell <= lastCell; cell++) {
+    for (int i = 0; i <= steps; i++) {
         // A corner on a wall belongs to the cell above it.
-        const double lower = origin + cell * size, upper = lower + size;
+        const double lower = origin + (first + i) * size, upper = lower + size;
         piece.corners.clear();
         const ClipCorner* p = corners.fromEnd(0);
         for (const ClipCorner& q : corners) {
@@ -98,6 +103,7 @@ void PackedObjDB::copyClipped(const PackedObjDB& source, const double cellSize[3
 {
     constexpr double origin[3] = {0, 0, 0};
     clear();
+    flags = source.flags;
     ClipPolygon face;
     for (const PackedPolygon& polygon : source.polygons) {
         if (polygon.kind != MeshFace)

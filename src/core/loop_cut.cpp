@@ -37,6 +37,7 @@ int insertCorner(PolyShape2& shape, int link, double t)
 // Moves the place of a tile line to where no corner is near it. False when the shape doesn't reach across it.
 bool findFreePlace(const PolyShape2& shape, double Vec2::*axis, double& place)
 {
+    // Strips thinner than 0.001 would be taken for straight edges later on.
     constexpr double beyond = 0.001, step = 0.002, nearLine = 0.0015;
     constexpr int maxTries = 40;
     Array<double> nearby; // coordinates that a try could meet

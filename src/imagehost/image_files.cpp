@@ -5,6 +5,7 @@
 #include <csetjmp>
 #include <cstdlib>
 #include <cstring>
+#include <sys/stat.h>
 
 #include <png.h>
 
@@ -36,6 +37,24 @@ void getRow(const Image& image, int y, uint8_t* pixels)
             memcpy(pixels + (x * image.planes + plane) * size, row + x * size, size);
     }
 }
+
+[[noreturn]] void failDamaged(const std::string& path)
+{
+    fail(path, "the file is damaged or cut off");
+}
+
+// A header may promise anything. Before memory is taken for the samples, the file must be long enough to hold them when
+// a byte of it stands for at most `packing` bytes.
+void expectSamples(FILE* file, const std::string& path, const Image& image, double packing = 1)
+{
+    constexpr int longestSide = 1000000;
+    struct stat status;
+    if (fstat(fileno(file), &status) || image.width < 1 || image.height < 1 || image.planes < 1 || image.planes > 5 ||
+        std::max(image.width, image.height) > longestSide ||
+        double(image.samples()) * image.sampleBytes() > packing * double(status.st_size))
+        failDamaged(path);
+}
+constexpr double densest = 33000; // a blank page in PNG, one bit a pixel
 
 // ---- PNG
 
@@ -261,18 +280,6 @@ Image upright(const Image& image, int orientation)
 
 // ---- Plain formats
 
-// Bytes still to be read; a header may promise anything.
-void expectBytes(FILE* file, const std::string& path, const Image& image)
-{
-    long here = ftell(file);
-    fseek(file, 0, SEEK_END);
-    double there = double(ftell(file) - here);
-    fseek(file, here, SEEK_SET);
-    if (image.width < 1 || image.height < 1 || image.planes < 1 || image.planes > 5 ||
-        double(image.width) * image.height * image.planes * image.sampleBytes() > there)
-        fail(path, "the file is damaged or cut off");
-}
-
 // The next word of a header; "#" begins a comment.
 std::string headerWord(FILE* file)
 {
@@ -319,6 +326,7 @@ Image loadPng(FILE* file, const std::string& path)
     PngFile f(false);
     if (!readPngHeader(f, file, image))
         fail(path, f.error);
+    expectSamples(file, path, image, densest);
     f.allocate(image.height, image.rowBytes() * image.planes);
     if (!readPngRows(f))
         fail(path, f.error);
@@ -349,6 +357,7 @@ Image loadJpeg(FILE* file, const std::string& path)
     image.width = int(jpeg.output_width);
     image.height = int(jpeg.output_height);
     image.planes = jpeg.output_components;
+    expectSamples(file, path, image, densest);
     image.allocate();
     std::vector<uint8_t> row(image.rowBytes() * image.planes);
     if (!readJpegRows(jpeg, image, row))
@@ -394,7 +403,7 @@ Image loadPortable(FILE* file, const std::string& path)
     } else if (kind == "P7") {
         for (std::string word = headerWord(file); word != "ENDHDR"; word = headerWord(file)) {
             if (word.empty())
-                fail(path, "the file is damaged or cut off");
+                failDamaged(path);
             int* field = word == "WIDTH"    ? &image.width
                          : word == "HEIGHT" ? &image.height
                          : word == "DEPTH"  ? &image.planes
@@ -409,12 +418,12 @@ Image loadPortable(FILE* file, const std::string& path)
     if (image.maximum < 1 || image.maximum > 65535)
         fail(path, "the greatest sample value must lie between 1 and 65535");
     image.depth = image.maximum < 256 ? 8 : 16;
-    expectBytes(file, path, image);
+    expectSamples(file, path, image);
     image.allocate();
     std::vector<uint8_t> row(image.rowBytes() * image.planes);
     for (int y = 0; y < image.height; y++) {
         if (fread(row.data(), 1, row.size(), file) != row.size())
-            failBySystem(path);
+            failDamaged(path);
         if (image.depth == 16)
             swapBytes(row);
         setRow(image, y, row.data());
@@ -448,10 +457,10 @@ Image loadFloats(FILE* file, const std::string& path)
     image.planes = headerNumber(file);
     image.depth = 32;
     image.maximum = 1;
-    expectBytes(file, path, image);
+    expectSamples(file, path, image);
     image.allocate();
     if (fread(image.bytes.data(), 1, image.bytes.size(), file) != image.bytes.size())
-        failBySystem(path);
+        failDamaged(path);
     return image;
 }
 

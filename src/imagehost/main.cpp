@@ -13,6 +13,8 @@
 #include <unistd.h>
 #include <variant>
 
+#include <X11/Xlib.h>
+
 namespace fs = std::filesystem;
 
 namespace
@@ -28,7 +30,7 @@ pgm, ppm, pam or fplanes files.
   --plugin FILE         the plug-in to use
   --replay              no window: render the scene stored with the picture
   --play N              another way to play the stored scene (0 silent, 1 with the window)
-  --new                 ignore the stored scene
+  --new                 ignore the stored scene; a new one leaves it as PICTURE.qvscene~
   --record FILE         use the scene stored in this file
   --scene FILE          use a project file, or scene text
   --keep FILE           store the scene here
@@ -156,22 +158,13 @@ Options readOptions(int count, char** words)
     return o;
 }
 
-std::string setting(const char* name)
+// "photo-3d.png", or "photo-3d-2.png" and so on when that exists.
+std::string freeName(const fs::path& folder, const std::string& name, const std::string& extension)
 {
-    const char* value = getenv(name);
-    return value ? value : "";
-}
-
-// "picture-3d.png", or "picture-3d-2.png" and so on when that exists.
-std::string freeName(const fs::path& picture)
-{
-    fs::path result;
-    for (int n = 1; n == 1 || fs::exists(result); n++) {
-        result = picture;
-        result.replace_filename(picture.stem().string() + "-3d" + (n > 1 ? "-" + std::to_string(n) : "") +
-                                picture.extension().string());
-    }
-    return result;
+    fs::path path = folder / (name + extension);
+    for (int n = 2; fs::exists(path); n++)
+        path = folder / (name + "-" + std::to_string(n) + extension);
+    return path;
 }
 
 Image loadConverted(const Options& options)
@@ -197,10 +190,13 @@ Image loadMask(const std::string& path, const Image& picture)
 std::string recordOf(const std::string& text)
 {
     static const std::string begin = "begin VolmoSceneManager", end = "end VolmoSceneManager", mark = "**EndOfStream**";
-    if (!text.compare(std::min<size_t>(8, text.size()), begin.size(), begin))
+    auto beginsAt = [&](size_t at) {
+        return !text.compare(std::min(text.find_first_not_of(" \t\r\n", at), text.size()), begin.size(), begin);
+    };
+    if (!beginsAt(0) && beginsAt(8))
         return text;
     std::string scene = text.substr(0, text.find(mark));
-    if (scene.compare(std::min(scene.find_first_not_of(" \t\r\n"), scene.size()), begin.size(), begin))
+    if (!beginsAt(0))
         scene = begin + "\n" + scene + "\n" + end;
     scene.erase(scene.find_last_not_of("\r\n") + 1);
     return std::string(8, '\0') + scene + "\n" + mark + "\n" + '\0';
@@ -213,27 +209,45 @@ std::optional<std::string> findScene(const Options& options, const std::string& 
     if (!options.record.empty())
         return readWhole(options.record);
     if (!options.fresh && fs::exists(stored))
-        return readWhole(stored);
+        if (std::string scene = readWhole(stored); !scene.empty())
+            return scene;
     if (options.replay && !options.fresh)
         fail(options.picture, "no scene is stored with this picture; give --record or --scene");
     return std::nullopt;
 }
 
-ExitCode run(Options& options)
+void saveScene(const std::string& scene, const std::string& path)
 {
-    if (options.replay)
-        setenv("QV_OUTLET", "none", 1);
-    else if ((setting("DISPLAY").empty() || setting("QV_OUTLET") == "none") && setting("QV_SCRIPT").empty())
-        throw std::runtime_error("There is no display to show the window on. --replay renders the stored scene.");
+    NewFile file(path);
+    file.write(scene.data(), scene.size());
+    file.commit();
+}
 
-    const Image picture = loadConverted(options);
-    const std::string scenePath = options.picture + ".qvscene";
-    const std::string result = options.result.empty() ? freeName(options.picture) : options.result;
-    checkFormat(result, picture.planes);
-    const fs::path folder = fs::absolute(result).parent_path();
-    if (access(folder.c_str(), W_OK))
-        failBySystem(folder);
+// The scene is what the user has worked on. When its place can't be written (a photo on a disc, a full disk), it goes
+// beside the result, else to the temporary files. Answers whether it lies where it belongs.
+bool keepScene(const std::string& scene, const fs::path& place, const fs::path& resultFolder)
+{
+    try {
+        saveScene(scene, place);
+        return true;
+    } catch (const std::runtime_error& error) {
+        fprintf(stderr, "%s\n", error.what());
+    }
+    std::error_code ignored;
+    for (const fs::path& folder : {resultFolder, fs::temp_directory_path(ignored)})
+        try {
+            const std::string rescued = freeName(folder, place.stem(), ".qvscene");
+            saveScene(scene, rescued);
+            fprintf(stderr, "The scene is in %s instead. --record takes it from there.\n", rescued.c_str());
+            break;
+        } catch (const std::runtime_error&) {
+        }
+    return false;
+}
 
+// What depends on the picture.
+void finishSettings(Options& options, const Image& picture)
+{
     RunSettings& settings = options.run;
     Rect32& area = settings.area;
     if (!area.left && !area.top && !area.right && !area.bottom)
@@ -248,7 +262,41 @@ ExitCode run(Options& options)
     if (!options.selection.empty())
         settings.selection = loadMask(options.selection, picture);
     settings.mode = options.mode >= 0 ? options.mode : picture.planes < 3 ? 1 : 3;
+}
 
+// Asked before the plug-in opens a window that nobody could see or close.
+bool hasDisplay()
+{
+    Display* display = XOpenDisplay(nullptr);
+    if (display)
+        XCloseDisplay(display);
+    return display;
+}
+
+ExitCode run(Options& options)
+{
+    if (options.replay)
+        setenv("QV_OUTLET", "none", 1);
+    else if (setting("QV_SCRIPT").empty() && (setting("QV_OUTLET") == "none" || !hasDisplay()))
+        throw std::runtime_error("There is no display to show the window on. --replay renders the stored scene.");
+    else
+        signal(SIGHUP, SIG_IGN); // closing the terminal must not close the window, with an unsaved scene in it
+
+    const Image picture = loadConverted(options);
+    const std::string scenePath = options.picture + ".qvscene";
+    // Without RESULT a free name, looked for again when the picture is done: others may have been written meanwhile.
+    auto resultPath = [&, source = fs::path(options.picture)] {
+        return !options.result.empty()
+                   ? options.result
+                   : freeName(source.parent_path(), source.stem().string() + "-3d", source.extension());
+    };
+    checkFormat(resultPath(), picture.planes);
+    const fs::path folder = fs::absolute(resultPath()).parent_path();
+    if (access(folder.c_str(), W_OK))
+        failBySystem(folder);
+
+    finishSettings(options, picture);
+    const RunSettings& settings = options.run;
     const Plugin plugin = loadPlugin(options.plugin);
     if (!plugin.takes(settings.mode)) {
         fprintf(stderr, "The plug-in doesn't take pictures of mode %d.\n", settings.mode);
@@ -266,13 +314,18 @@ ExitCode run(Options& options)
         stored |= outcome.stored;
     }
 
-    // The scene comes first: it is what the user has worked on, and it stays after Cancel too.
-    if (scene && (!options.keep.empty() || (stored && !options.replay))) {
-        NewFile file(options.keep.empty() ? scenePath : options.keep);
-        file.write(scene->data(), scene->size());
-        file.commit();
+    // The scene comes first, and after Cancel too.
+    bool kept = true;
+    if (scene && !options.keep.empty()) {
+        kept = keepScene(*scene, options.keep, folder);
+    } else if (scene && stored && !options.replay) {
+        std::error_code ignored;
+        if (options.fresh || !options.record.empty() || !options.scene.empty()) // it doesn't continue the old one
+            fs::rename(scenePath, scenePath + "~", ignored);
+        kept = keepScene(*scene, scenePath, folder);
     }
     if (!outcome.result) {
+        const std::string result = resultPath();
         saveImage(withChanges(picture, edited), result);
         fprintf(stderr, "%s\n", result.c_str());
     } else if (outcome.result != -128) {
@@ -280,7 +333,7 @@ ExitCode run(Options& options)
     }
     if (!sound)
         fprintf(stderr, "The plug-in has kept or damaged memory of the host; --log shows more.\n");
-    return !sound ? Unsound : !outcome.result ? Done : outcome.result == -128 ? Cancelled : Failed;
+    return !sound ? Unsound : !kept ? WrongUse : !outcome.result ? Done : outcome.result == -128 ? Cancelled : Failed;
 }
 
 }

@@ -1,6 +1,7 @@
 #include "imagehost/new_file.h"
 
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 #include <fstream>
 #include <sstream>
@@ -25,7 +26,8 @@ NewFile::NewFile(const std::string& target) : m_target(target), m_path(target + 
         failBySystem(target);
     mode_t mask = umask(0);
     umask(mask);
-    fchmod(descriptor, 0666 & ~mask);
+    struct stat old; // a picture that only its owner may see stays so
+    fchmod(descriptor, stat(target.c_str(), &old) ? 0666 & ~mask : old.st_mode & 0777);
     m_file = fdopen(descriptor, "wb");
 }
 
@@ -45,7 +47,8 @@ void NewFile::write(const void* data, size_t size)
 
 void NewFile::commit()
 {
-    bool written = !ferror(m_file);
+    // On the disk before it takes the old one's place: else a power cut may leave neither.
+    bool written = !ferror(m_file) && !fflush(m_file) && (!fsync(fileno(m_file)) || errno == EINVAL);
     written &= !fclose(m_file);
     m_file = nullptr;
     if (!written || rename(m_path.c_str(), m_target.c_str()))
@@ -57,7 +60,15 @@ std::string readWhole(const std::string& path)
 {
     std::ifstream file(path, std::ios::binary);
     std::ostringstream text;
-    if (!file || !(text << file.rdbuf()))
+    if (file.peek() != EOF) // an empty file is no failure
+        text << file.rdbuf();
+    if (!file.is_open() || file.bad() || !text)
         failBySystem(path);
     return text.str();
+}
+
+std::string setting(const char* name)
+{
+    const char* value = getenv(name);
+    return value ? value : "";
 }

@@ -2,7 +2,6 @@
 #include "imagehost/new_file.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
 #include <dlfcn.h>
 #include <filesystem>
@@ -42,7 +41,6 @@ void readProperties(void* library, std::string& entry, uint16_t& modes)
 Plugin open(const fs::path& path)
 {
     Plugin plugin;
-    plugin.path = path;
     // It is never unloaded: display drivers and fonts don't survive that.
     void* library = dlopen(fs::absolute(path).c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!library)
@@ -70,12 +68,6 @@ std::vector<fs::path> candidates(const fs::path& folder)
         for (const fs::path& file : candidates(inner))
             files.push_back(file);
     return files;
-}
-
-std::string setting(const char* name)
-{
-    const char* value = getenv(name);
-    return value ? value : "";
 }
 
 }

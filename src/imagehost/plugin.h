@@ -6,7 +6,6 @@
 #include <string>
 
 struct Plugin {
-    std::string path;
     decltype(&PluginMain) main = nullptr;
     uint16_t modes = 0xFFFF; // the image modes it takes, mode 0 in the highest bit
     bool takes(int mode) const { return mode >= 0 && mode < 16 && modes & 0x8000 >> mode; }

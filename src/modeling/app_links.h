@@ -8,17 +8,12 @@ class Profile;
 // One face in the catalogue of installed fonts. The text manager fills it.
 struct FontRecord {
     int kind = 1; // 1 TrueType, 0 Type 1
-    int type1Value = 0;
-    int number = 0; // place in the order of finding, from 1
     char path[260] = "";
     char family[256] = ""; // the family name, for a GDI font
     int weight = 400;      // 100 to 900
     bool italic = false;
     char faceName[256] = ""; // by which texts name the font
     char menuName[256] = "";
-    int groupCount = 0;   // on the first record of a family: how many follow it
-    bool grouped = false; // used while the catalogue is grouped
-    int menuId = 0;
 };
 
 struct AppLinks {

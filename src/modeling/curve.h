@@ -42,7 +42,7 @@ public:
     void setPoint(int i, double x, double y); // nothing without that point
     void appendPoint(double x, double y);
     void insertPointAfter(int i, double x, double y); // -1 is the front
-    bool isSelected(int i) const; // false without that point
+    bool isSelected(int i) const;                     // false without that point
     void clearSelection();
 
     void scale(double sx, double sy);

@@ -188,7 +188,7 @@ int ProfileL::write(CommandIO& io)
 {
     Profile::write(io);
     io.print("libIdx %d\n", m_libraryIndex);
-    return io.print("load\n");
+    return m_libraryIndex < 0 ? 0 : io.print("load\n");            // without an entry it would end the reading
 }
 
 // A copy got a number when the scene held the library profile already. It takes the plain name as soon as that is free.

@@ -37,7 +37,7 @@ struct Corner {
 };
 
 // Keeps the part of the span in which a + b s >= 0.
-void clip(double a, double b, double& from, double& to)
+inline void clip(double a, double b, double& from, double& to)
 {
     if (b > 0)
         from = std::max(from, -a / b);
@@ -245,19 +245,29 @@ private:
         return any;
     }
 
-    // Whether a wall's front can have got to the box by the level.
-    static bool isInReach(const Box2& wall, const Box2& box, double level)
+    // Where the walls lie whose fronts can have got to the box by the level.
+    static Box2 origins(const Box2& box, double level)
     {
         const double reach = 1.43 * level;
-        return wall.xmin <= box.xmax + reach && wall.xmax >= box.xmin - reach && wall.ymin <= box.ymax + reach &&
-               wall.ymax >= box.ymin - reach;
+        return {box.xmin - reach, box.xmax + reach, box.ymin - reach, box.ymax + reach};
+    }
+    static bool overlap(const Box2& a, const Box2& b)
+    {
+        return a.xmin <= b.xmax && a.xmax >= b.xmin && a.ymin <= b.ymax && a.ymax >= b.ymin;
     }
 
     // How far a point on a wall's front gets until another one comes, and whose it is. Good guesses make it quick.
     double follow(const Wall& own, const Vec2& from, const Vec2& way, double start, double end, int& met,
                   std::initializer_list<int> guesses) const
     {
-        double limit = end;
+        double limit;
+        Box2 near; // the walls that can stop the point before the limit
+        auto setLimit = [&](double level) {
+            limit = level;
+            const Vec2 a = from + way * start, b = from + way * limit;
+            near = origins({std::min(a.x, b.x), std::max(a.x, b.x), std::min(a.y, b.y), std::max(a.y, b.y)}, limit);
+        };
+        setLimit(end);
         met = -1;
         auto tryWall = [&](int i) {
             // Round an open corner both fronts move away from each other.
@@ -270,6 +280,8 @@ private:
             double first = start, last = limit;
             clip(d, closing, first, last);             // in front of the wall
             clip(-d - Tiny, 1 - closing, first, last); // behind its front
+            if (last <= first)
+                return false;
             const double a = std::max(wall.lean[0], 0.0), b = std::max(wall.lean[1], 0.0);
             const double slack = 1e-4; // two corners that meet head-on stop each other
             clip(x + a * d + slack, drift + a * closing, first, last);
@@ -277,20 +289,14 @@ private:
             clip(x - wall.first, drift, first, last);
             clip(wall.last - x, -drift, first, last);
             if (last - first > 1e-6) { // else it only touches
-                limit = first;
+                setLimit(first);
                 met = i;
             }
             return false;
         };
         for (int i : guesses)
             tryWall(i);
-        auto isNear = [&](const Box2& box) {
-            Box2 path;
-            for (double level : {start, limit})
-                path.extend(from.x + way.x * level, from.y + way.y * level);
-            return isInReach(box, path, limit);
-        };
-        m_tree->find(isNear, tryWall);
+        m_tree->find([&](const Box2& box) { return overlap(box, near); }, tryWall);
         return limit;
     }
 
@@ -405,24 +411,29 @@ private:
     bool addIntruders(int index, Array<Node>& top) const
     {
         const Wall& wall = m_walls[index];
-        Array<Vec2> corners; // x and level
-        corners.append({0, 0});
-        corners.append({wall.length, 0});
-        for (const Node& node : top)
-            corners.append({node.x, node.level});
+        struct Corner {
+            Vec2 place;
+            double level;
+        };
+        Array<Corner> corners; // of what lies in front of the wall
         Box2 box;
         double highest = 0;
-        for (const Vec2& c : corners) {
-            const Vec2 p = wall.start + wall.along * c.x + wall.ahead * c.y;
-            box.extend(p.x, p.y);
-            highest = std::max(highest, c.y);
-        }
+        auto addCorner = [&](double x, double level) {
+            const Vec2 p = wall.start + wall.along * x + wall.ahead * level;
+            corners.append({p, level});
+            box = {std::min(box.xmin, p.x), std::max(box.xmax, p.x), std::min(box.ymin, p.y), std::max(box.ymax, p.y)};
+            highest = std::max(highest, level);
+        };
+        addCorner(0, 0);
+        addCorner(wall.length, 0);
+        for (const Node& node : top)
+            addCorner(node.x, node.level);
         Array<Vec2> places; // x, and the level at which the other front would come
-        auto isNear = [&](const Box2& other) { return isInReach(other, box, highest); };
+        const Box2 near = origins(box, highest);
+        auto isNear = [&](const Box2& other) { return overlap(other, near); };
         m_tree->find(isNear, [&](int i) {
-            auto isPassed = [&](const Vec2& c) {
-                const Vec2 p = wall.start + wall.along * c.x + wall.ahead * c.y;
-                return c.y - dot(m_walls[i].ahead, p - m_walls[i].start) > 1e-6;
+            auto isPassed = [&](const Corner& c) {
+                return c.level - dot(m_walls[i].ahead, c.place - m_walls[i].start) > 1e-6;
             };
             if (i == index || std::none_of(corners.begin(), corners.end(), isPassed))
                 return false;

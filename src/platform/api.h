@@ -207,13 +207,11 @@ enum : UINT { PM_NOREMOVE = 0, PM_REMOVE = 1 };
 enum : int { IDC_ARROW = 32512, IDC_IBEAM = 32513, IDC_WAIT = 32514, IDC_HAND = 32649 };
 
 // Drawing
-enum : int { BITSPIXEL = 12 };
 enum : int { WHITE_BRUSH = 0, BLACK_BRUSH = 4, NULL_BRUSH = 5, WHITE_PEN = 6, BLACK_PEN = 7, NULL_PEN = 8 };
 enum : int { PS_SOLID = 0 };
 enum : int { HS_FDIAGONAL = 2 };
 enum : DWORD { SRCCOPY = 0x00CC0020, SRCINVERT = 0x00660046 };
 enum : int { ALTERNATE = 1 };
-enum : int { AD_COUNTERCLOCKWISE = 1, AD_CLOCKWISE = 2 };
 enum : UINT { DIB_RGB_COLORS = 0 };
 enum : DWORD { BI_RGB = 0 };
 
@@ -312,12 +310,6 @@ struct CREATESTRUCT {
 };
 
 ATOM RegisterClassEx(const WNDCLASSEX*);
-BOOL GetClassInfoEx(HINSTANCE, const char* name, WNDCLASSEX* out);
-BOOL UnregisterClass(const char* name, HINSTANCE);
-int GetClassName(HWND, char* out, int size);
-ATOM GlobalAddAtom(const char*);
-ATOM GlobalFindAtom(const char*);
-ATOM GlobalDeleteAtom(ATOM);
 HWND CreateWindowEx(DWORD exStyle, const char* cls, const char* text, DWORD style, int x, int y, int w, int h,
                     HWND parent, HMENU menuOrId, HINSTANCE, void* param);
 BOOL DestroyWindow(HWND);
@@ -422,7 +414,6 @@ HDC BeginPaint(HWND, PAINTSTRUCT*);
 BOOL EndPaint(HWND, const PAINTSTRUCT*);
 HDC CreateCompatibleDC(HDC);
 BOOL DeleteDC(HDC);
-int GetDeviceCaps(HDC, int index); // 32
 HGDIOBJ SelectObject(HDC, HGDIOBJ);
 HGDIOBJ GetStockObject(int);
 BOOL DeleteObject(HGDIOBJ);
@@ -455,7 +446,6 @@ int SelectClipRgn(HDC, HRGN region);
 BOOL BeginPath(HDC);
 BOOL EndPath(HDC);
 BOOL FillPath(HDC);
-int SetArcDirection(HDC, int);
 BOOL AngleArc(HDC, int x, int y, DWORD radius, float start, float sweep);
 
 // ---- Text and fonts
@@ -554,7 +544,6 @@ HANDLE FindFirstFile(const char* pattern, WIN32_FIND_DATA*);
 BOOL FindNextFile(HANDLE, WIN32_FIND_DATA*);
 BOOL FindClose(HANDLE);
 DWORD GetModuleFileName(HMODULE module, char* out, DWORD size);
-DWORD GetEnvironmentVariable(const char*, char* out, DWORD size);
 HRESULT SHGetFolderPath(HWND, int folder, HANDLE, DWORD, char* out); // 0 = done
 
 // ---- Registry
@@ -563,7 +552,6 @@ LONG RegOpenKeyEx(HKEY root, const char* key, DWORD, DWORD, HKEY* out);
 LONG RegCloseKey(HKEY); // 0 = done
 LONG RegEnumValue(HKEY, DWORD index, char* name, DWORD* nameSize, DWORD*, DWORD* type, BYTE* data, DWORD* dataSize);
 LONG RegQueryValueEx(HKEY, const char* name, DWORD*, DWORD* type, BYTE* data, DWORD* dataSize);
-BOOL InitCommonControlsEx(const void*); // does nothing, TRUE
 
 // ---- Resources
 
@@ -587,5 +575,4 @@ BOOL wglMakeCurrent(HDC, HGLRC);
 BOOL wglDeleteContext(HGLRC);
 HGLRC wglGetCurrentContext();
 HDC wglGetCurrentDC();
-void* wglGetProcAddress(const char*);
 BOOL SwapBuffers(HDC);

@@ -1,7 +1,6 @@
 #include "platform/choices.h"
 #include "platform/context.h"
 #include "platform/encoding.h"
-#include "platform/script.h"
 
 #include <algorithm>
 
@@ -164,7 +163,7 @@ void List::paint(HDC context, const RECT& area)
         }
         (row.folder ? drawFolder : drawDocument)(context, 4, place.top + 3, lit);
         SetTextColor(context, lit ? 0xFFFFFF : 0);
-        std::u16string text = toUtf16(row.text);
+        std::u16string text = utf16FromUtf8(row.text);
         place.left = kTextLeft;
         DrawTextExW(context, text.data(), int(text.size()), &place, DT_VCENTER | DT_SINGLELINE, nullptr);
     }

@@ -9,6 +9,7 @@
 #include "platform/paths.h"
 
 #include <algorithm>
+#include <cctype>
 #include <filesystem>
 
 using namespace plat;
@@ -62,6 +63,14 @@ std::vector<std::string> extensionsOf(const std::string& patterns)
         start = end + 1;
     }
     return extensions;
+}
+
+// "Title 1.5" and "Mr. Smith" have none: saved as they stand, they would be missing from the list the next time.
+bool hasExtension(const std::string& name)
+{
+    const std::string end = name.substr(std::min(name.rfind('.'), name.size()));
+    auto isLetter = [](unsigned char c) { return std::isalpha(c) != 0; };
+    return end.find(' ') == end.npos && std::any_of(end.begin(), end.end(), isLetter);
 }
 
 class FileForm : public Form
@@ -398,7 +407,7 @@ private:
 
     void save(std::string path)
     {
-        if (nameOf(path).find('.') == std::string::npos)
+        if (!hasExtension(nameOf(path)))
             path += extensionsOf(patterns()).front();
         if (m_chooser->finish)
             m_chooser->finish(path, m_chooser->type);

@@ -94,6 +94,7 @@ void forVisible(Context& context, const RECT& area, Draw draw)
     }
 }
 
+HBRUSH greyBrush(int value); // made once for each value; never delete it
 void fillArea(Context&, const RECT&, const DrawObject& brush);
 // Texts whose middle lies in the visible part of `area` are painted over.
 void removeTexts(Context&, const RECT& area);
@@ -113,6 +114,21 @@ public:
 private:
     HWND m_window;
     HDC m_context;
+};
+
+// The same for a paint pass.
+class PaintContext
+{
+public:
+    explicit PaintContext(HWND window) : m_window(window) { BeginPaint(window, &m_paint); }
+    ~PaintContext() { EndPaint(m_window, &m_paint); }
+    PaintContext(const PaintContext&) = delete;
+    PaintContext& operator=(const PaintContext&) = delete;
+    operator HDC() const { return m_paint.hdc; }
+
+private:
+    HWND m_window;
+    PAINTSTRUCT m_paint{};
 };
 
 // Selects an object for a while, and the old one back whatever happens.

@@ -104,7 +104,7 @@ struct WindowData {
 
 struct Window {
     HWND handle = nullptr;
-    std::shared_ptr<const WindowClass> cls;
+    const WindowClass* cls = nullptr;
     WNDPROC procedure = nullptr;
     DWORD style = 0, exStyle = 0;
     HMENU menuOrId = nullptr;
@@ -179,6 +179,12 @@ void activate(Window*); // a top-level window; null: none of ours
 // For a window that is now disabled or hidden: capture, focus and activity go elsewhere, also from windows inside it.
 void takeInputFrom(Window&);
 void forgetMessages(HWND); // of a dead window, with its timers
+
+// The place in a mouse message.
+constexpr POINT pointOf(LPARAM packed)
+{
+    return {int16_t(packed), int16_t(packed >> 16)};
+}
 
 // The innermost visible window at a point of the screen; null when none of ours is there.
 Window* windowAt(POINT screen, bool onlyEnabled);

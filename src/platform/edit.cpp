@@ -314,7 +314,6 @@ LRESULT plat::editProcedure(HWND handle, UINT message, WPARAM first, LPARAM seco
     if (!window->data)
         return DefWindowProc(handle, message, first, second);
     Edit& edit = static_cast<Edit&>(*window->data);
-    POINT at{SHORT(LOWORD(uintptr_t(second))), SHORT(HIWORD(uintptr_t(second)))};
     switch (message) {
     case WM_SETTEXT:
         Field(*window, edit).setText(reinterpret_cast<const char*>(second));
@@ -350,23 +349,19 @@ LRESULT plat::editProcedure(HWND handle, UINT message, WPARAM first, LPARAM seco
         if (message == WM_LBUTTONDOWN)
             SetCapture(handle);
         if ((window = windowOf(handle)))
-            Field(*window, edit).mouse(message, at);
+            Field(*window, edit).mouse(message, pointOf(second));
         return 0;
     case WM_MOUSEMOVE:
         if (GetCapture() == handle)
-            Field(*window, edit).mouse(message, at);
+            Field(*window, edit).mouse(message, pointOf(second));
         return 0;
     case WM_LBUTTONUP:
         if (GetCapture() == handle)
             ReleaseCapture();
         return 0;
-    case WM_PAINT: {
-        PAINTSTRUCT paint;
-        HDC context = BeginPaint(handle, &paint);
-        Field(*window, edit).paint(context);
-        EndPaint(handle, &paint);
+    case WM_PAINT:
+        Field(*window, edit).paint(PaintContext(handle));
         return 0;
-    }
     }
     return DefWindowProc(handle, message, first, second);
 }

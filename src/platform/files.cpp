@@ -261,6 +261,11 @@ BOOL MoveFileEx(const char* from, const char* to, DWORD flags)
     if (!(flags & MOVEFILE_REPLACE_EXISTING))
         return MoveFile(from, to);
     std::string source = plat::toLinux(from);
+    // The new contents must be on the disk before the old ones go: a power cut would leave an empty file.
+    OpenFile file;
+    file.descriptor = ::open(source.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file.descriptor >= 0 && fsync(file.descriptor) && errno != EINVAL) // some file systems can't
+        return done(-1, source);
     return done(rename(source.c_str(), plat::toLinux(to).c_str()), source);
 }
 

@@ -1,6 +1,7 @@
 #include "platform/form.h"
 #include "platform/context.h"
 #include "platform/encoding.h"
+#include "platform/own.h"
 
 #include <algorithm>
 
@@ -131,25 +132,6 @@ void drawButton(HDC context, const Window& window, const Button& button)
     }
 }
 
-// Paints a control: `draw` gets the context.
-template <class Draw>
-void paint(HWND handle, Draw draw)
-{
-    PAINTSTRUCT paint;
-    HDC context = BeginPaint(handle, &paint);
-    struct End {
-        HWND handle;
-        PAINTSTRUCT& paint;
-        ~End() { EndPaint(handle, &paint); }
-    } end{handle, paint};
-    draw(context);
-}
-
-POINT pointOf(LPARAM packed)
-{
-    return {SHORT(LOWORD(uintptr_t(packed))), SHORT(HIWORD(uintptr_t(packed)))};
-}
-
 void noteFocus(HWND control, UINT message)
 {
     Form* form = message == WM_SETFOCUS ? formOf(GetParent(control)) : nullptr;
@@ -173,13 +155,6 @@ LRESULT fieldProcedure(HWND handle, UINT message, WPARAM first, LPARAM second)
 }
 
 // ---- Small helpers
-
-HBRUSH greyBrush(int value)
-{
-    static HBRUSH made[256];
-    HBRUSH& brush = made[value & 255];
-    return brush ? brush : brush = CreateSolidBrush(RGB(value, value, value));
-}
 
 void drawButtonFace(HDC context, const RECT& r, bool pressed, bool enabled)
 {
@@ -233,7 +208,7 @@ LRESULT buttonProcedure(HWND handle, UINT message, WPARAM first, LPARAM second)
     bool inside = contains({0, 0, window->width(), window->height()}, at);
     switch (message) {
     case WM_PAINT:
-        paint(handle, [&](HDC context) { drawButton(context, *window, *button); });
+        drawButton(PaintContext(handle), *window, *button);
         return 0;
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
@@ -275,17 +250,19 @@ LRESULT staticProcedure(HWND handle, UINT message, WPARAM first, LPARAM second)
     Window* window = windowOf(handle);
     auto* canvas = window ? dynamic_cast<Canvas*>(window->data.get()) : nullptr;
     switch (message) {
-    case WM_PAINT:
-        paint(handle, [&](HDC context) {
-            RECT area{0, 0, window->width(), window->height()};
-            if (canvas)
-                return canvas->paint(context, area);
-            FillRect(context, &area, greyBrush(kFormGround));
-            SetBkMode(context, TRANSPARENT);
-            SetTextColor(context, IsWindowEnabled(handle) ? 0 : RGB(0x55, 0x55, 0x55));
-            DrawText(context, window->text.data(), int(window->text.size()), &area, DT_WORDBREAK);
-        });
+    case WM_PAINT: {
+        PaintContext context(handle);
+        RECT area{0, 0, window->width(), window->height()};
+        if (canvas) {
+            canvas->paint(context, area);
+            return 0;
+        }
+        FillRect(context, &area, greyBrush(kFormGround));
+        SetBkMode(context, TRANSPARENT);
+        SetTextColor(context, IsWindowEnabled(handle) ? 0 : RGB(0x55, 0x55, 0x55));
+        DrawText(context, window->text.data(), int(window->text.size()), &area, DT_WORDBREAK);
         return 0;
+    }
     case WM_LBUTTONDOWN:
     case WM_LBUTTONDBLCLK:
     case WM_MOUSEMOVE:
@@ -319,13 +296,12 @@ LRESULT formProcedure(HWND handle, UINT message, WPARAM first, LPARAM second)
 {
     Form* form = formOf(handle);
     switch (message) {
-    case WM_PAINT:
-        paint(handle, [&](HDC context) {
-            RECT area;
-            GetClientRect(handle, &area);
-            FillRect(context, &area, greyBrush(kFormGround));
-        });
+    case WM_PAINT: {
+        RECT area;
+        GetClientRect(handle, &area);
+        FillRect(PaintContext(handle), &area, greyBrush(kFormGround));
         return 0;
+    }
     case WM_CLOSE:
         if (form)
             form->press("cancel");
@@ -342,16 +318,21 @@ LRESULT formProcedure(HWND handle, UINT message, WPARAM first, LPARAM second)
 
 Form::Form(HWND owner, const std::string& title, int width, int height)
 {
-    RECT around{0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)}, frame{0, 0, width, height};
+    RECT frame{0, 0, width, height};
     constexpr DWORD kStyle = WS_POPUP | WS_CAPTION | WS_SYSMENU | WS_CLIPCHILDREN;
     AdjustWindowRectEx(&frame, kStyle, FALSE, 0);
     height = frame.bottom - frame.top;
-    RECT screen = around;
-    if (IsWindowVisible(owner))
+    POINT at;
+    GetCursorPos(&at);
+    RECT around = monitorAt(at);
+    if (IsWindowVisible(owner)) {
         GetWindowRect(owner, &around);
+        at = middle(around);
+    }
+    const RECT screen = monitorAt(at);
     int x = (around.left + around.right - width) / 2, y = (around.top + around.bottom - height) / 2;
-    x = std::max<int>(std::min<int>(x, screen.right - width), 0);
-    y = std::max<int>(std::min<int>(y, screen.bottom - height), 0);
+    x = std::max<int>(std::min<int>(x, screen.right - width), screen.left);
+    y = std::max<int>(std::min<int>(y, screen.bottom - height), screen.top);
     m_window = CreateWindowEx(WS_EX_DLGMODALFRAME, "#form", title.c_str(), kStyle, x, y, width, height, owner, nullptr,
                               nullptr, nullptr);
     SetWindowLongPtr(m_window, GWLP_USERDATA, reinterpret_cast<LONG_PTR>(this));

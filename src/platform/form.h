@@ -27,7 +27,6 @@ struct Canvas : WindowData {
 constexpr int kFormGround = 0x8C, kFormEdge = 12, kFormGap = 8, kButtonWidth = 75, kButtonHeight = 23,
               kFieldHeight = 20, kLineHeight = 13;
 
-HBRUSH greyBrush(int value); // made once for each value; never delete it
 void drawButtonFace(HDC, const RECT&, bool pressed, bool enabled);
 int textWidth(const std::string& text);             // in the font of the interface, like the next
 int textHeight(const std::string& text, int width); // with its lines broken at `width`

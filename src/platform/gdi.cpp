@@ -186,6 +186,13 @@ HBRUSH CreateSolidBrush(COLORREF colour)
     return static_cast<HBRUSH>(addPaint(DrawObject::Brush, colour));
 }
 
+HBRUSH plat::greyBrush(int value)
+{
+    static HBRUSH made[256];
+    HBRUSH& brush = made[value & 255];
+    return brush ? brush : brush = CreateSolidBrush(RGB(value, value, value));
+}
+
 HBRUSH CreateHatchBrush(int, COLORREF colour)
 {
     return static_cast<HBRUSH>(addPaint(DrawObject::Brush, colour, 1, true));
@@ -241,11 +248,6 @@ BOOL DeleteDC(HDC context)
 int ReleaseDC(HWND, HDC context)
 {
     return DeleteDC(context);
-}
-
-int GetDeviceCaps(HDC context, int index)
-{
-    return contextOf(context) && index == BITSPIXEL ? 32 : 0;
 }
 
 HDC BeginPaint(HWND handle, PAINTSTRUCT* paint)

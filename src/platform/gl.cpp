@@ -182,11 +182,6 @@ HDC wglGetCurrentDC()
     return current.device;
 }
 
-void* wglGetProcAddress(const char* name)
-{
-    return reinterpret_cast<void*>(eglGetProcAddress(name));
-}
-
 BOOL SwapBuffers(HDC device)
 {
     const Context* context = contextOf(device);

@@ -6,6 +6,7 @@
 #include "platform/context.h"
 #include "platform/core.h"
 #include "platform/encoding.h"
+#include "platform/own.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -49,9 +50,7 @@ HFONT menuFont()
 
 void fill(HDC context, const RECT& area, int grey)
 {
-    HBRUSH brush = CreateSolidBrush(RGB(grey, grey, grey));
-    FillRect(context, &area, brush);
-    DeleteObject(brush);
+    FillRect(context, &area, greyBrush(grey));
 }
 
 // A triangle with its tip at (x, y), `size` pixels high.
@@ -148,7 +147,7 @@ public:
 
     LRESULT handle(HWND window, UINT message, WPARAM first, LPARAM second)
     {
-        POINT at{SHORT(LOWORD(uintptr_t(second))), SHORT(HIWORD(uintptr_t(second)))};
+        POINT at = pointOf(second);
         switch (message) {
         case WM_PAINT:
             paint(window);
@@ -209,12 +208,12 @@ private:
         Level level;
         level.menu = menu;
         measure(level);
-        int screenWidth = GetSystemMetrics(SM_CXSCREEN), screenHeight = GetSystemMetrics(SM_CYSCREEN);
-        level.scrolls = level.height > screenHeight;
-        level.height = std::min(level.height, screenHeight);
-        if (at.x + level.width > screenWidth)
-            at.x = otherSide < at.x ? otherSide - level.width : screenWidth - level.width;
-        at = {std::max(at.x, 0), std::max(std::min(at.y, screenHeight - level.height), 0)};
+        RECT screen = monitorAt({otherSide, at.y});
+        level.scrolls = level.height > screen.bottom - screen.top;
+        level.height = std::min<int>(level.height, screen.bottom - screen.top);
+        if (at.x + level.width > screen.right)
+            at.x = (otherSide < at.x ? otherSide : screen.right) - level.width;
+        at = {std::max(at.x, screen.left), std::max(std::min(at.y, screen.bottom - level.height), screen.top)};
         for (int i = 0; level.scrolls && i < level.count(); ++i)
             if (level.item(i).flags & MF_CHECKED)
                 level.scrollBy(level.tops[size_t(i)] - (level.viewBottom() - level.viewTop()) / 2 - level.scroll);
@@ -393,13 +392,7 @@ private:
 
     void paint(HWND window)
     {
-        PAINTSTRUCT paint;
-        HDC context = BeginPaint(window, &paint);
-        struct End {
-            HWND window;
-            PAINTSTRUCT& paint;
-            ~End() { EndPaint(window, &paint); }
-        } end{window, paint};
+        PaintContext context(window);
         auto found = std::find_if(m_levels.begin(), m_levels.end(), [&](const Level& l) { return l.window == window; });
         if (found == m_levels.end())
             return;
@@ -420,9 +413,7 @@ private:
             if (level.scroll + bottom - top < level.tops.back())
                 drawArrow(context, middle, bottom + 9, 0, 1, 4);
         }
-        HBRUSH edge = CreateSolidBrush(RGB(0x55, 0x55, 0x55));
-        FrameRect(context, &all, edge);
-        DeleteObject(edge);
+        FrameRect(context, &all, greyBrush(0x55));
     }
 
     void drawItem(HDC context, const Item& item, const RECT& row, bool selected) const

@@ -48,9 +48,10 @@ class OutletListener
 public:
     virtual void pointerMoved(int x, int y) = 0;
     virtual void pointerLeft(int x, int y) = 0; // is over none of our windows any more
-    virtual void buttonChanged(int virtualKey, bool down, int x, int y) = 0;
-    // `text` holds the characters that the key makes, without control characters.
-    virtual void keyChanged(int virtualKey, bool down, bool keypad, const std::u16string& text) = 0;
+    // `time`: milliseconds of any clock; two quick presses are a double click.
+    virtual void buttonChanged(int virtualKey, bool down, int x, int y, uint32_t time) = 0;
+    // `text` holds the characters that the key makes, in UTF-8.
+    virtual void keyChanged(int virtualKey, bool down, bool keypad, const std::string& text) = 0;
     virtual void closeRequested(OutletWindow) = 0;
     virtual void placed(OutletWindow, const Area& client) = 0; // moved or sized by the user
     virtual void focusChanged(OutletWindow) = 0;               // 0: another program has the focus
@@ -67,8 +68,10 @@ public:
     virtual ~Outlet() = default;
 
     virtual bool hasDisplay() const { return false; }
-    virtual bool screenSize(int& /*width*/, int& /*height*/) { return false; }
-    virtual bool readScreen(const Area&, uint32_t* /*pixels*/) { return false; } // rows from the top, 0x00RRGGBB
+    virtual bool isLost() const { return false; } // the connection has broken; nothing more may be asked of it
+    virtual bool screenSize(int& /*width*/, int& /*height*/) { return false; }      // of all monitors together
+    virtual bool monitorAt(int /*x*/, int /*y*/, Area& /*found*/) { return false; } // false: there is none
+    virtual bool readScreen(const Area&, uint32_t* /*pixels*/) { return false; }    // rows from the top, 0x00RRGGBB
 
     virtual void place(OutletWindow, const WindowLook&) {} // shows it, or changes how it stands
     virtual void hide(OutletWindow) {}

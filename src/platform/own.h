@@ -20,8 +20,9 @@ std::string fromLinux(const char* path);
 
 // ---- System
 
-bool moduleVersion(int version[3]);        // false and 0, 0, 0 when the build set none
-extern const int builtVersion[3] __attribute__((weak));   // a module that has a version defines it
+RECT monitorAt(POINT);                     // the part of the screen that one monitor shows, else the whole
+
+bool moduleVersion(int version[3]);        // false and 0, 0, 0 when the build set no MODULE_VERSION
 bool openWebPage(const char* address);     // http:// and https:// only
 // One GET request. `timeoutMs` covers looking up, connecting, sending and reading. Stores at most size - 1 bytes of the
 // body, and only for status 200. Answers 0, or the system's error code with what was read so far.

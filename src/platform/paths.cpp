@@ -288,10 +288,13 @@ HMODULE thisModule()
 
 bool moduleVersion(int version[3])
 {
-    bool known = builtVersion != nullptr;
-    for (int i = 0; i < 3; i++)
-        version[i] = known ? builtVersion[i] : 0;
-    return known;
+#ifdef MODULE_VERSION // such as 4, 0, 0
+    const int built[3] = {MODULE_VERSION};
+#else
+    const int built[3] = {};
+#endif
+    std::copy_n(built, 3, version);
+    return std::any_of(built, built + 3, [](int number) { return number; });
 }
 
 }
@@ -299,16 +302,6 @@ bool moduleVersion(int version[3])
 DWORD GetModuleFileName(HMODULE module, char* out, DWORD size)
 {
     return answerText(plat::fromLinux((module ? modulePath() : programPath()).c_str()), out, size);
-}
-
-DWORD GetEnvironmentVariable(const char* name, char* out, DWORD size)
-{
-    const char* value = getenv(name);
-    if (!value) {
-        SetLastError(ERROR_FILE_NOT_FOUND);
-        return 0;
-    }
-    return answerText(nameInside(value), out, size);
 }
 
 HRESULT SHGetFolderPath(HWND, int folder, HANDLE, DWORD, char* out)

@@ -37,7 +37,7 @@ struct Timer {
 struct Press {
     HWND window = nullptr;
     UINT message = 0;
-    uint64_t time = 0;
+    DWORD time = 0;
     POINT at{};
 };
 
@@ -51,6 +51,8 @@ bool held[256];       // keys and buttons, as the input told
 std::u16string typed; // by the key message handed out last
 Press lastPress;
 void (*mouseWatcher)(HWND, UINT, POINT);
+
+bool displayLost = false;
 
 bool asked = false; // the program asked for a message since it last slept
 int escapeIn = 0;   // queries of the Escape key until it is found held
@@ -91,14 +93,15 @@ public:
         if (isAlive(capture) && !held[VK_LBUTTON] && !held[VK_RBUTTON] && !held[VK_MBUTTON])
             PostMessage(capture, WM_MOUSEMOVE, 0, packed(-1, -1));
     }
-    void buttonChanged(int key, bool down, int x, int y) override
+    void buttonChanged(int key, bool down, int x, int y, uint32_t time) override
     {
         pointer = {x, y};
         held[key & 255] = down;
         UINT pressed = key == VK_LBUTTON ? WM_LBUTTONDOWN : key == VK_RBUTTON ? WM_RBUTTONDOWN : WM_MBUTTONDOWN;
         addMouse(down ? pressed : pressed + 1);
+        waiting.back().message.time = time;
     }
-    void keyChanged(int key, bool down, bool keypad, const std::u16string& text) override
+    void keyChanged(int key, bool down, bool keypad, const std::string& text) override
     {
         const bool system = (held[VK_MENU] || key == VK_MENU) && !held[VK_CONTROL];
         held[key & 255] = down;
@@ -127,7 +130,7 @@ public:
     {
         // Keys that were let go in another program would stay held for ever.
         std::fill(std::begin(held), std::end(held), false);
-        for (int key : {VK_SHIFT, VK_CONTROL, VK_MENU})
+        for (int key : {VK_SHIFT, VK_CONTROL, VK_MENU, VK_LBUTTON, VK_RBUTTON, VK_MBUTTON})
             outlet().keyDown(key, held[key]);
         Window* w = id ? windowOf(HWND(id)) : nullptr;
         if (id && !(w && w->enabled() && w->cls->kind == WindowLook::Normal))
@@ -158,7 +161,7 @@ private:
         add(std::move(entry));
     }
     // Control characters come from the key, never from the display: there Ctrl+3 types Escape and Delete types 127.
-    static std::u16string charactersOf(int key, const std::u16string& text)
+    static std::u16string charactersOf(int key, const std::string& text)
     {
         const bool control = held[VK_CONTROL];
         switch (key) {
@@ -174,10 +177,8 @@ private:
         }
         if (control)
             return key >= 'A' && key <= 'Z' ? std::u16string{char16_t(key - 'A' + 1)} : std::u16string();
-        std::u16string plain;
-        for (char16_t c : text)
-            if (c >= 32 && c != 127)
-                plain += c;
+        std::u16string plain = utf16FromUtf8(text);
+        std::erase_if(plain, [](char16_t c) { return c < 32 || c == 127; });
         return plain;
     }
 };
@@ -187,8 +188,8 @@ class DisplayOnly : public Input
 {
     void pointerMoved(int, int) override {}
     void pointerLeft(int, int) override {}
-    void buttonChanged(int, bool, int, int) override {}
-    void keyChanged(int, bool, bool, const std::u16string&) override {}
+    void buttonChanged(int, bool, int, int, uint32_t) override {}
+    void keyChanged(int, bool, bool, const std::string&) override {}
     void focusChanged(OutletWindow) override {}
 };
 
@@ -227,7 +228,7 @@ bool address(const Entry& entry, MSG& message)
     message.hwnd = w->handle;
     message.lParam = packed(x, y);
     if (message.message != WM_MOUSEMOVE && phaseOf(message.message) == Pressed && w->cls->style & CS_DBLCLKS &&
-        lastPress.window == w->handle && lastPress.message == message.message && clockNow() - lastPress.time <= 500 &&
+        lastPress.window == w->handle && lastPress.message == message.message && message.time - lastPress.time <= 500 &&
         abs(message.pt.x - lastPress.at.x) <= 4 && abs(message.pt.y - lastPress.at.y) <= 4)
         message.message += DoubleClicked;
     return true;
@@ -246,7 +247,7 @@ bool prepareMouse(const MSG& message)
     const ButtonPhase phase = phaseOf(message.message);
     if (phase == Released)
         return true;
-    lastPress = phase == DoubleClicked ? Press() : Press{message.hwnd, message.message, clockNow(), message.pt};
+    lastPress = phase == DoubleClicked ? Press() : Press{message.hwnd, message.message, message.time, message.pt};
     Window* top = capture ? nullptr : &windowOf(message.hwnd)->topLevel();
     if (top && top->cls->kind == WindowLook::Normal)
         activate(top);
@@ -316,7 +317,7 @@ bool take(MSG& out, const Filter& filter, bool remove)
         return true;
     if (quitCode && waiting.empty() && filter.takes(WM_QUIT)) {
         out = {nullptr, WM_QUIT, WPARAM(*quitCode), 0, GetTickCount(), pointer};
-        if (remove)
+        if (remove && !displayLost)
             quitCode.reset();
         return true;
     }
@@ -348,13 +349,20 @@ namespace plat
 
 Outlet& outlet()
 {
-    static Outlet& chosen = *[] {
+    static Outlet* chosen = [] {
         const char *wanted = getenv("QV_OUTLET"), *display = getenv("DISPLAY");
         const bool x11 = wanted && *wanted ? !strcmp(wanted, "x11") : display && *display && !scripted();
         std::unique_ptr<Outlet> made = x11 ? openX11() : nullptr;
         return made ? made.release() : new Outlet;
     }();
-    return chosen;
+    if (chosen->isLost()) {
+        // The user can do nothing more. The program is told to quit, in all its loops, and can save what he has made.
+        chosen = new Outlet; // the old one may still be at work further up
+        displayLost = true;
+        if (!scripted())
+            PostQuitMessage(0);
+    }
+    return *chosen;
 }
 
 OutletListener& input()

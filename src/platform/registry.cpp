@@ -145,8 +145,3 @@ LONG RegQueryValueEx(HKEY key, const char* name, DWORD*, DWORD* type, BYTE* data
             return answerData(text, type, data, dataSize);
     return ERROR_FILE_NOT_FOUND;
 }
-
-BOOL InitCommonControlsEx(const void*)
-{
-    return TRUE;
-}

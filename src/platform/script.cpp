@@ -217,19 +217,6 @@ std::string plainWord(const std::string& word)
     return plain;
 }
 
-std::u16string toUtf16(const std::string& utf8)
-{
-    std::u16string out;
-    for (std::string_view rest = utf8; !rest.empty();) {
-        const char32_t c = takeUtf8(rest);
-        if (c >= 0x10000 && c < 0x110000)
-            out += {char16_t(0xD800 + ((c - 0x10000) >> 10)), char16_t(0xDC00 + (c & 0x3FF))};
-        else if (c < 0x10000)
-            out += char16_t(c);
-    }
-    return out;
-}
-
 void addStep(std::function<void()> step)
 {
     Script& s = script();

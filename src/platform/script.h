@@ -64,6 +64,5 @@ const ScriptCommand* findCommand(const std::string& name);
 
 // Words may hold quoted parts; in those ">" and "#" have no meaning for targets. plainWord() gives the text itself.
 std::string plainWord(const std::string& word);
-std::u16string toUtf16(const std::string& utf8);
 
 }

@@ -114,7 +114,7 @@ void addPress(const Place& place, int button, bool maybeDouble = false)
             throw ScriptError(hit ? "another window covers this place" : "this place lies outside the window");
         if (!maybeDouble)
             forgetLastPress();
-        input().buttonChanged(button, true, at.x, at.y);
+        input().buttonChanged(button, true, at.x, at.y, GetTickCount());
     });
 }
 
@@ -123,7 +123,7 @@ void addRelease(int button) // where the pointer is
     addStep([=] {
         POINT at;
         GetCursorPos(&at);
-        input().buttonChanged(button, false, at.x, at.y);
+        input().buttonChanged(button, false, at.x, at.y, GetTickCount());
     });
 }
 
@@ -159,14 +159,14 @@ constexpr int otherKey = 231; // keys for signs have different numbers on every 
 struct Key {
     int code;
     bool keypad;
-    std::u16string text;
+    std::string text; // UTF-8
 };
 
 Key keyNamed(const std::string& name)
 {
     static const std::map<std::string, Key> named = {
         {"Enter", {VK_RETURN, false, {}}},  {"KeypadEnter", {VK_RETURN, true, {}}}, {"Escape", {VK_ESCAPE, false, {}}},
-        {"Tab", {VK_TAB, false, {}}},       {"Space", {VK_SPACE, false, u" "}},     {"Backspace", {VK_BACK, false, {}}},
+        {"Tab", {VK_TAB, false, {}}},       {"Space", {VK_SPACE, false, " "}},      {"Backspace", {VK_BACK, false, {}}},
         {"Delete", {VK_DELETE, false, {}}}, {"Left", {VK_LEFT, false, {}}},         {"Right", {VK_RIGHT, false, {}}},
         {"Up", {VK_UP, false, {}}},         {"Down", {VK_DOWN, false, {}}},         {"Home", {VK_HOME, false, {}}},
         {"End", {VK_END, false, {}}},       {"PageUp", {VK_PRIOR, false, {}}},      {"PageDown", {VK_NEXT, false, {}}},
@@ -174,17 +174,17 @@ Key keyNamed(const std::string& name)
         {"Alt", {VK_MENU, false, {}}}};
     if (auto found = named.find(name); found != named.end())
         return found->second;
-    const std::u16string text = toUtf16(name);
-    const char16_t c = text.empty() ? 0 : text[0];
-    if (text.size() != (c >= 0xD800 && c < 0xDC00 ? 2 : 1))
+    std::string_view rest = name;
+    const int c = name.empty() ? 0 : int(takeUtf8(rest));
+    if (name.empty() || !rest.empty())
         throw ScriptError("\"" + name + "\" is no key");
     const bool letter = (c | 32) >= 'a' && (c | 32) <= 'z';
-    return {letter ? c & ~32 : (c >= '0' && c <= '9') || c == ' ' ? c : otherKey, false, text};
+    return {letter ? c & ~32 : (c >= '0' && c <= '9') || c == ' ' ? c : otherKey, false, name};
 }
 
 void addKey(const Key& key, bool down)
 {
-    addStep([=] { input().keyChanged(key.code, down, key.keypad, down ? key.text : std::u16string()); });
+    addStep([=] { input().keyChanged(key.code, down, key.keypad, down ? key.text : ""); });
 }
 
 void pressKey(std::string name)
@@ -200,7 +200,7 @@ void pressKey(std::string name)
     for (const Key& modifier : modifiers) {
         addKey(modifier, true);
         if (modifier.code == VK_SHIFT && key.code >= 'A' && key.code <= 'Z')
-            key.text.assign(1, char16_t(key.code));
+            key.text.assign(1, char(key.code));
     }
     addKey(key, true);
     addKey(key, false);
@@ -247,7 +247,7 @@ void setDateFrom(const std::string& text)
 void setClipboard(const std::string& text)
 {
     std::u16string lines;
-    for (char16_t c : toUtf16(text))
+    for (char16_t c : utf16FromUtf8(text))
         lines += c == '\n' ? std::u16string(u"\r\n") : std::u16string{c};
     setClipboardText(lines);
 }

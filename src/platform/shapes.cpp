@@ -348,21 +348,28 @@ HRGN CreatePolygonRgn(const POINT* points, int count, int)
     return static_cast<HRGN>(addObject(std::move(object)));
 }
 
-BOOL FillRgn(HDC handle, HRGN region, HBRUSH brush)
-{
-    return FrameRgn(handle, region, brush, INT32_MAX, INT32_MAX);
-}
-
-BOOL FrameRgn(HDC handle, HRGN region, HBRUSH brush, int w, int h)
+// A frame as wide as told; without a width the whole region.
+static BOOL paintRegion(HDC handle, HRGN region, HBRUSH brush, int w, int h)
 {
     Context* context = contextOf(handle);
     DrawObject *shape = objectOf(region, DrawObject::Clip), *paint = objectOf(brush, DrawObject::Brush);
     if (!context || !shape || !paint)
         return FALSE;
-    Region frame = shape->region;
-    frame.subtract(innerPart(frame, w, h));
-    fillRegion(*context, frame, *paint);
+    Region painted = shape->region;
+    if (w || h)
+        painted.subtract(innerPart(painted, w, h));
+    fillRegion(*context, painted, *paint);
     return TRUE;
+}
+
+BOOL FillRgn(HDC handle, HRGN region, HBRUSH brush)
+{
+    return paintRegion(handle, region, brush, 0, 0);
+}
+
+BOOL FrameRgn(HDC handle, HRGN region, HBRUSH brush, int w, int h)
+{
+    return paintRegion(handle, region, brush, w, h);
 }
 
 // ---- Paths
@@ -395,12 +402,6 @@ BOOL FillPath(HDC handle)
     for (const Figure& figure : figures)
         strokeFigure(*context, figure, context->brush());
     return TRUE;
-}
-
-int SetArcDirection(HDC handle, int)
-{
-    // Only AngleArc draws arcs, and the sign of its sweep tells the direction.
-    return contextOf(handle) ? AD_COUNTERCLOCKWISE : 0;
 }
 
 BOOL AngleArc(HDC handle, int x, int y, DWORD radius, float start, float sweep)

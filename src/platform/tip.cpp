@@ -1,6 +1,7 @@
 // Tool tips, class "tooltips_class32": a short text that appears when the pointer rests on a part of a window.
 #include "platform/context.h"
 #include "platform/core.h"
+#include "platform/own.h"
 
 #include <algorithm>
 
@@ -37,14 +38,14 @@ void show(HWND handle, UINT, UINT_PTR id, DWORD)
     ClientContext screen(nullptr);
     int width = std::min<int>(LOWORD(GetTabbedTextExtent(screen, tip->text.data(), int(tip->text.size()), 0, nullptr)),
                               tip->widest);
-    RECT room{0, 0, width, 10000};
-    int height = DrawText(screen, tip->text.data(), int(tip->text.size()), &room, DT_WORDBREAK) + 2 * kPadding;
+    RECT lines{0, 0, width, 10000};
+    int height = DrawText(screen, tip->text.data(), int(tip->text.size()), &lines, DT_WORDBREAK) + 2 * kPadding;
     width += 2 * kPadding;
     POINT at;
     GetCursorPos(&at);
-    int x = std::clamp<int>(at.x, 0, std::max(0, GetSystemMetrics(SM_CXSCREEN) - width));
-    int y = at.y + kBelowPointer;
-    if (y + height > GetSystemMetrics(SM_CYSCREEN))
+    RECT room = monitorAt(at);
+    int x = std::max<int>(std::min<int>(at.x, room.right - width), room.left), y = at.y + kBelowPointer;
+    if (y + height > room.bottom)
         y = at.y - height - kPadding;
     SetWindowPos(handle, HWND_TOPMOST, x, y, width, height, SWP_NOACTIVATE | SWP_SHOWWINDOW);
 }
@@ -73,19 +74,14 @@ void watch(HWND window, UINT message, POINT screen)
 
 void paint(HWND handle, const Tip& tip)
 {
-    PAINTSTRUCT paint;
-    HDC context = BeginPaint(handle, &paint);
-    HBRUSH ground = CreateSolidBrush(RGB(0xEE, 0xEE, 0xEE)), edge = CreateSolidBrush(RGB(0x55, 0x55, 0x55));
+    PaintContext context(handle);
     RECT area;
     GetClientRect(handle, &area);
-    FillRect(context, &area, ground);
-    FrameRect(context, &area, edge);
+    FillRect(context, &area, greyBrush(0xEE));
+    FrameRect(context, &area, greyBrush(0x55));
     RECT text{kPadding, kPadding, area.right - kPadding, area.bottom - kPadding};
     SetBkMode(context, TRANSPARENT);
     DrawText(context, tip.text.data(), int(tip.text.size()), &text, DT_WORDBREAK);
-    DeleteObject(ground);
-    DeleteObject(edge);
-    EndPaint(handle, &paint);
 }
 
 }

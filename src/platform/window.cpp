@@ -4,11 +4,14 @@
 // what is looked up by its handle again may be touched.
 #include "platform/core.h"
 #include "platform/encoding.h"
+#include "platform/own.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <deque>
+#include <strings.h>
 #include <unistd.h>
 
 using namespace plat;
@@ -28,55 +31,31 @@ bool isShown(const Window& w)
 
 // ---- Classes
 
-std::string lower(std::string text)
+// The layer's own first. None ever goes, so windows point to theirs.
+std::deque<WindowClass>& classes()
 {
-    for (char& c : text)
-        c = c >= 'A' && c <= 'Z' ? c + 32 : c;
-    return text;
-}
-
-struct Classes {
-    using List = std::vector<std::shared_ptr<const WindowClass>>;
-    List list;
-
-    Classes()
-    {
-        auto add = [&](const char* name, WNDPROC procedure, int cursor, WindowLook::Kind kind = WindowLook::Normal) {
-            WindowClass own;
-            own.name = name;
-            own.style = CS_DBLCLKS;
-            own.procedure = procedure;
-            own.cursor = LoadCursor(nullptr, cursor);
-            own.kind = kind;
-            list.push_back(std::make_shared<WindowClass>(own));
-        };
-        add("EDIT", editProcedure, IDC_IBEAM);
-        add("BUTTON", buttonProcedure, IDC_ARROW);
-        add("STATIC", staticProcedure, IDC_ARROW);
-        add("#form", formProcedure, IDC_ARROW);
-        add("#menu", menuProcedure, IDC_ARROW, WindowLook::Menu);
-        add("tooltips_class32", tipProcedure, IDC_ARROW, WindowLook::Tip);
-    }
-    List::iterator find(const char* name, HINSTANCE module) // the module's own before those of the layer
-    {
-        std::string wanted = lower(name ? name : "");
-        auto at = std::find_if(list.begin(), list.end(),
-                               [&](auto& c) { return c->module == module && lower(c->name) == wanted; });
-        return at != list.end() || !module ? at : find(name, nullptr);
-    }
-};
-
-Classes& classes()
-{
-    static Classes& all = *new Classes;
+    auto own = [](const char* name, WNDPROC procedure, int cursor = IDC_ARROW,
+                  WindowLook::Kind kind = WindowLook::Normal) {
+        return WindowClass{name, CS_DBLCLKS, procedure, nullptr, nullptr, LoadCursor(nullptr, cursor), nullptr, kind};
+    };
+    static auto& all = *new std::deque<WindowClass>{
+        own("EDIT", editProcedure, IDC_IBEAM),
+        own("BUTTON", buttonProcedure),
+        own("STATIC", staticProcedure),
+        own("#form", formProcedure),
+        own("#menu", menuProcedure, IDC_ARROW, WindowLook::Menu),
+        own("tooltips_class32", tipProcedure, IDC_ARROW, WindowLook::Tip),
+    };
     return all;
 }
 
-struct Atom {
-    std::string name;
-    int users = 0;
-};
-std::vector<Atom>& atoms = *new std::vector<Atom>; // an atom is an index from 1
+const WindowClass* findClass(const char* name, HINSTANCE module)
+{
+    for (const WindowClass& c : classes())
+        if (c.module == module && !strcasecmp(c.name.c_str(), name ? name : ""))
+            return &c;
+    return nullptr;
+}
 
 // ---- The tree
 
@@ -357,7 +336,7 @@ Window* windowAt(POINT screen, bool onlyEnabled)
 
 }
 
-// ---- Classes and atoms
+// ---- Life
 
 ATOM RegisterClassEx(const WNDCLASSEX* wanted)
 {
@@ -365,85 +344,20 @@ ATOM RegisterClassEx(const WNDCLASSEX* wanted)
         SetLastError(ERROR_INVALID_PARAMETER);
         return 0;
     }
-    auto& list = classes().list;
-    if (auto at = classes().find(wanted->lpszClassName, wanted->hInstance);
-        at != list.end() && (*at)->module == wanted->hInstance) {
+    if (findClass(wanted->lpszClassName, wanted->hInstance)) {
         SetLastError(ERROR_ALREADY_EXISTS);
         return 0;
     }
-    WindowClass own;
-    own.name = wanted->lpszClassName;
-    own.style = wanted->style;
-    own.procedure = wanted->lpfnWndProc;
-    own.module = wanted->hInstance;
-    own.icon = wanted->hIcon;
-    own.cursor = wanted->hCursor;
-    own.background = wanted->hbrBackground;
-    list.push_back(std::make_shared<WindowClass>(own));
-    return ATOM(list.size());
+    classes().push_back({wanted->lpszClassName, wanted->style, wanted->lpfnWndProc, wanted->hInstance, wanted->hIcon,
+                         wanted->hCursor, wanted->hbrBackground, WindowLook::Normal});
+    return ATOM(classes().size());
 }
-
-BOOL GetClassInfoEx(HINSTANCE module, const char* name, WNDCLASSEX* out)
-{
-    auto at = classes().find(name, module);
-    if (at == classes().list.end())
-        return FALSE;
-    const WindowClass& c = **at;
-    if (out)
-        *out = {c.style, c.procedure, c.module, c.icon, c.cursor, c.background, nullptr, c.name.c_str()};
-    return TRUE;
-}
-
-BOOL UnregisterClass(const char* name, HINSTANCE module)
-{
-    auto& list = classes().list;
-    auto at = classes().find(name, module);
-    if (at == list.end() || (*at)->module != module || !module)
-        return FALSE;
-    list.erase(at); // windows of the class keep it alive
-    return TRUE;
-}
-
-int GetClassName(HWND handle, char* out, int size)
-{
-    const Window* w = windowOf(handle);
-    return w ? copyText(w->cls->name, out, size) : 0;
-}
-
-ATOM GlobalFindAtom(const char* name)
-{
-    for (size_t i = 0; i < atoms.size(); i++)
-        if (atoms[i].users && lower(atoms[i].name) == lower(name))
-            return ATOM(i + 1);
-    SetLastError(ERROR_FILE_NOT_FOUND);
-    return 0;
-}
-
-ATOM GlobalAddAtom(const char* name)
-{
-    ATOM atom = GlobalFindAtom(name);
-    if (!atom) {
-        atoms.push_back({name, 0});
-        atom = ATOM(atoms.size());
-    }
-    atoms[atom - 1].users++;
-    return atom;
-}
-
-ATOM GlobalDeleteAtom(ATOM atom)
-{
-    if (atom && atom <= atoms.size() && atoms[atom - 1].users)
-        atoms[atom - 1].users--;
-    return 0;
-}
-
-// ---- Life
 
 HWND CreateWindowEx(DWORD exStyle, const char* cls, const char* text, DWORD style, int x, int y, int w, int h,
                     HWND parent, HMENU menuOrId, HINSTANCE module, void* param)
 {
-    auto found = classes().find(cls, module);
-    if (found == classes().list.end()) {
+    const WindowClass* own = findClass(cls, module);
+    if (!own && !(own = findClass(cls, nullptr))) {
         SetLastError(ERROR_FILE_NOT_FOUND);
         return nullptr;
     }
@@ -457,7 +371,7 @@ HWND CreateWindowEx(DWORD exStyle, const char* cls, const char* text, DWORD styl
 
     auto record = std::make_unique<Window>();
     Window& window = *record;
-    window.cls = *found;
+    window.cls = own;
     window.procedure = window.cls->procedure;
     window.style = style & ~WS_VISIBLE; // shown when it is complete
     window.exStyle = exStyle;
@@ -718,6 +632,14 @@ int GetSystemMetrics(int index)
             width = 1280, height = 1024;
     }
     return index == SM_CXSCREEN ? width : index == SM_CYSCREEN ? height : 0;
+}
+
+RECT plat::monitorAt(POINT at)
+{
+    Area found;
+    if (outlet().monitorAt(at.x, at.y, found))
+        return {found.left, found.top, found.right, found.bottom};
+    return {0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
 }
 
 // ---- What belongs to a window

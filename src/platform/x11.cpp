@@ -3,13 +3,6 @@
 // This is the only file that knows Xlib. Of the layer's headers it includes outlet.h alone, since names collide.
 #include "platform/outlet.h"
 
-#include <X11/XKBlib.h>
-#include <X11/Xatom.h>
-#include <X11/Xlib.h>
-#include <X11/Xutil.h>
-#include <X11/cursorfont.h>
-#include <X11/keysym.h>
-
 #include <algorithm>
 #include <chrono>
 #include <clocale>
@@ -18,6 +11,16 @@
 #include <map>
 #include <poll.h>
 #include <utility>
+
+#include <X11/XKBlib.h>
+#include <X11/Xatom.h>
+#include <X11/Xlib.h>
+#include <X11/Xlibint.h>
+#include <X11/Xutil.h>
+#include <X11/cursorfont.h>
+#include <X11/keysym.h>
+#undef max
+#undef min
 
 namespace plat
 {
@@ -39,21 +42,10 @@ int reportError(Display* display, XErrorEvent* error) // Xlib's own handler woul
     return 0;
 }
 
-std::u16string fromUtf8(const char* text, int length)
+int reportEnd(Display*)
 {
-    std::u16string out;
-    for (int i = 0; i < length;) {
-        const auto lead = static_cast<unsigned char>(text[i++]);
-        int more = lead < 0xC0 ? 0 : lead < 0xE0 ? 1 : lead < 0xF0 ? 2 : 3;
-        char32_t c = more ? lead & (0x3F >> more) : lead;
-        for (; more && i < length; more--)
-            c = c << 6 | (text[i++] & 0x3F);
-        if (c >= 0x10000)
-            out += {char16_t(0xD7C0 + (c >> 10)), char16_t(0xDC00 + (c & 0x3FF))};
-        else
-            out += char16_t(c);
-    }
-    return out;
+    logLine("X11: the connection to the display has broken");
+    return 0;
 }
 
 // ---- Keys: the layer's numbers for the keys of the keyboard
@@ -129,6 +121,10 @@ public:
           m_depth(DefaultDepth(display, DefaultScreen(display)))
     {
         XSetErrorHandler(reportError);
+        // Without these two a broken connection ends the process, and the user's work with it.
+        XSetIOErrorHandler(reportEnd);
+        XSetIOErrorExitHandler(
+            display, [](Display*, void* outlet) { static_cast<X11Outlet*>(outlet)->m_lost = true; }, this);
         XkbSetDetectableAutoRepeat(display, True, nullptr); // a held key sends no releases
         m_pen = XCreateGC(display, m_root, 0, nullptr);
         m_private = XCreateSimpleWindow(display, m_root, -10, -10, 1, 1, 0, 0, 0);
@@ -144,7 +140,9 @@ public:
     }
 
     bool hasDisplay() const override { return true; }
+    bool isLost() const override { return m_lost; }
     bool screenSize(int& width, int& height) override;
+    bool monitorAt(int x, int y, Area&) override;
     bool readScreen(const Area&, uint32_t* pixels) override;
     void place(OutletWindow, const WindowLook&) override;
     void hide(OutletWindow) override;
@@ -193,6 +191,7 @@ private:
     GC m_pen;
     ::Window m_private; // never shown; owns the clipboard
     XIM m_method = nullptr;
+    bool m_lost = false;
 
     std::map<OutletWindow, Shown> m_windows;
     std::vector<OutletWindow> m_menus; // open ones, innermost last
@@ -385,6 +384,31 @@ bool X11Outlet::screenSize(int& width, int& height)
     return true;
 }
 
+// The extension that tells the monitors has a library of its own. For its one request this is shorter than a package.
+bool X11Outlet::monitorAt(int x, int y, Area& found)
+{
+    constexpr CARD8 queryScreens = 5;
+    int extension, unused;
+    if (!XQueryExtension(m_display, "XINERAMA", &extension, &unused, &unused))
+        return false;
+    bool known = false;
+    xGenericReply reply;
+    LockDisplay(m_display);
+    static_cast<xReq*>(_XGetRequest(m_display, CARD8(extension), sizeof(xReq)))->data = queryScreens;
+    if (_XReply(m_display, reinterpret_cast<xReply*>(&reply), 0, xFalse))
+        for (CARD32 i = 0; i < reply.data00; i++) {
+            xRectangle monitor;
+            _XRead(m_display, reinterpret_cast<char*>(&monitor), sizeof monitor);
+            const Area area = {monitor.x, monitor.y, monitor.x + monitor.width, monitor.y + monitor.height};
+            if (known || x < area.left || y < area.top || x >= area.right || y >= area.bottom)
+                continue;
+            found = area;
+            known = true;
+        }
+    UnlockDisplay(m_display);
+    return known;
+}
+
 bool X11Outlet::readScreen(const Area& area, uint32_t* pixels)
 {
     XImage* image = XGetImage(m_display, m_root, area.left, area.top, area.width(), area.height(), AllPlanes, ZPixmap);
@@ -442,7 +466,8 @@ void X11Outlet::handle(XEvent& event, OutletListener& listener)
         const XButtonEvent& button = event.xbutton;
         static const int keys[] = {0, 1, 4, 2}; // left, middle, right; the wheel's buttons are others
         if (button.button >= 1 && button.button <= 3)
-            listener.buttonChanged(keys[button.button], event.type == ButtonPress, button.x_root, button.y_root);
+            listener.buttonChanged(keys[button.button], event.type == ButtonPress, button.x_root, button.y_root,
+                                   uint32_t(button.time));
         // While a button is held all moves are told. Now the pointer may be over another program.
         const Area& area = shown.look.client;
         if (event.type == ButtonRelease &&
@@ -519,7 +544,7 @@ void X11Outlet::reportFocus(OutletListener& listener)
 void X11Outlet::handleKey(XKeyEvent& event, OutletListener& listener)
 {
     const bool down = event.type == KeyPress;
-    char typed[64] = {};
+    char typed[1024] = {}; // an input method may hand over whole sentences
     int length = 0;
     if (down) {
         const Shown& shown = m_windows[windowOf(event.window)];
@@ -544,7 +569,7 @@ void X11Outlet::handleKey(XKeyEvent& event, OutletListener& listener)
         key = pressed->second;
         m_pressed.erase(pressed);
     }
-    listener.keyChanged(key, down, keypad, fromUtf8(typed, length));
+    listener.keyChanged(key, down, keypad, std::string(typed, length));
 }
 
 // ---- Live state

@@ -19,6 +19,8 @@
 #include "scene/scene.h"
 #include "ui/alerts.h"
 
+#include <algorithm>
+#include <climits>
 #include <cmath>
 #include <cstring>
 #include <optional>
@@ -41,7 +43,7 @@ static bool drawWithOpenGL(SceneX& scene, const RenderContext& context, const GL
     if (!guard)
         return false;
     PaintQuality quality;
-    quality.samples = context.aaLevel;
+    quality.samples = std::clamp(context.aaLevel, 1, 8);
     quality.layers = 16;
     quality.floats = floats;
     quality.mipmaps = context.highQualityTextures;
@@ -136,22 +138,21 @@ static void layOverBackground(RasterImage& image, SceneX& scene, const RenderCon
 
 static void finishPixels(RasterImage& image, bool keepPremultiplied)
 {
+    static constexpr float clear[4] = {};
     const auto inRange = [](float value) { return std::isfinite(value) ? std::clamp(value, 0.0f, 1.0f) : 0; };
-    const size_t rowLength = 4 * size_t(image.width());
+    float* pixel = reinterpret_cast<float*>(image.pixelData());
+    const float* const end = pixel + 4 * size_t(image.width()) * size_t(image.height());
     bool isOpaque = true;
-    for (int y = 0; y < image.height(); y++) {
-        float* const row = reinterpret_cast<float*>(image.pixelData()) + rowLength * size_t(y);
-        if (row[0] == 0 && !std::memcmp(row, row + 1, (rowLength - 1) * sizeof *row)) { // all zeros
+    for (; pixel < end; pixel += 4) {
+        if (!std::memcmp(pixel, clear, sizeof clear)) { // most often; memory that isn't written to costs least
             isOpaque = false;
             continue;
         }
-        for (float* pixel = row; pixel < row + rowLength; pixel += 4) {
-            const float alpha = pixel[0] = inRange(pixel[0]);
-            isOpaque = isOpaque && alpha == 1;
-            const float share = keepPremultiplied ? 1 : alpha;
-            for (int i = 1; i < 4; i++)
-                pixel[i] = alpha > 0 ? inRange(pixel[i] / share) : 0;
-        }
+        const float alpha = pixel[0] = inRange(pixel[0]);
+        isOpaque = isOpaque && alpha == 1;
+        const float share = keepPremultiplied ? 1 : alpha;
+        for (int i = 1; i < 4; i++)
+            pixel[i] = alpha > 0 ? inRange(pixel[i] / share) : 0;
     }
     image.hasTransparency = !isOpaque;
     image.premultiplied = keepPremultiplied;

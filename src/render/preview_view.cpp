@@ -10,6 +10,7 @@
 #include "scene/object.h"
 #include "scene/scene.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace

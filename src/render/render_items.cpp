@@ -86,7 +86,8 @@ static bool isSelectedWithParents(const DAGNode* node)
 // How much of an object shows; 0: nothing.
 static double shownOpacity(Object& object, const RenderContext& context, bool forView)
 {
-    if (!object.isEnabled() || (!forView && !object.isVisible()) ||
+    const auto& whole = static_cast<DAGNode&>(*object.scene()->selectableAncestor(&object)); // a part hides with it
+    if (!whole.isEnabled() || (!forView && !whole.isVisible()) ||
         (context.selectedOnly && !isSelectedWithParents(&object)))
         return 0;
     RenderHost& host = renderHost();

@@ -11,6 +11,8 @@
 #include "scene/scene.h"
 #include "scene/shading.h"
 
+#include <algorithm>
+
 int renderSceneSoftware(RasterImage& image, SceneX& scene, const RenderContext& settings)
 {
     setRenderAbort(false, 0);
@@ -60,7 +62,8 @@ static bool frameObjects(SceneX& scene, const RenderContext& settings, Camera& c
     if (!(width > 0 && height > 0 && depth > 0))
         return false;
     const double margin = 0.05 * depth;
-    toLight = toLight * Matrix4().setTranslation(-(box.xmin + width / 2), -(box.ymin + height / 2), -(box.zmax + margin));
+    toLight =
+        toLight * Matrix4().setTranslation(-(box.xmin + width / 2), -(box.ymin + height / 2), -(box.zmax + margin));
     box = {-width / 2, width / 2, -height / 2, height / 2, 0, depth + margin};
 
     Matrix4 place;

@@ -15,8 +15,7 @@ ViewDrawing::ViewDrawing(qvGLWindow& window, const ColorF& background) : m_conte
         return;
     if (!m_context || !glCapability()) {
         const auto channel = [](float value) { return int(value * 65535); };
-        qvDevice(&window).fillRect(area,
-                                   qvColor(channel(background.r), channel(background.g), channel(background.b)));
+        qvDevice(&window).fillRect(area, qvColor(channel(background.r), channel(background.g), channel(background.b)));
         return;
     }
     m_guard = std::make_unique<GLContextGuard>(m_context);
@@ -105,7 +104,10 @@ void ViewDrawing::square(const Vec2& middle, double side, const ColorF& color, b
     if (!isHollow)
         fill(low, high, color);
     else
-        lines({low + Vec2{0.5, 0.5}, {high.x - 0.5, low.y + 0.5}, high - Vec2{0.5, 0.5}, {low.x + 0.5, high.y - 0.5},
+        lines({low + Vec2{0.5, 0.5},
+               {high.x - 0.5, low.y + 0.5},
+               high - Vec2{0.5, 0.5},
+               {low.x + 0.5, high.y - 0.5},
                low + Vec2{0.5, 0.5}},
               color, 1);
 }

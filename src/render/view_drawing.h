@@ -11,7 +11,6 @@
 #include <vector>
 
 class qvGLWindow;
-struct PixelArea;
 struct RenderView;
 
 class ViewDrawing
@@ -27,7 +26,7 @@ public:
     int width = 0, height = 0;
 
     void fill(const Vec2& low, const Vec2& high, const ColorF& color) const;
-    void checkers(const Vec2& low, const Vec2& high) const;              // white and light grey
+    void checkers(const Vec2& low, const Vec2& high) const; // white and light grey
     void picture(const Vec2& low, const Vec2& high, unsigned texture) const;
     void lines(const std::vector<Vec2>& points, const ColorF& color, float thickness) const; // joined
     void circle(const Vec2& middle, double radius, const ColorF& color, float thickness) const;

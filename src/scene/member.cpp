@@ -7,7 +7,10 @@
 #include <cstdio>
 #include <cstring>
 
-SceneMember::SceneMember(SceneX* scene, int type, const char* name) : m_scene(scene), m_type(type)
+static int lastNumber = 0;
+
+SceneMember::SceneMember(SceneX* scene, int type, const char* name)
+    : number(++lastNumber), m_scene(scene), m_type(type)
 {
     bindName(name);
     scene->addMember(this, type);

@@ -54,6 +54,7 @@ public:
     void registerPort(OutputPort* port);                           // by its constructor; replaces one of that name
     void unregisterPort(OutputPort* port);                         // by its destructor
 
+    int number;                                                    // its own, whatever its name. Undo gives it back
     unsigned char marked = 0;                                      // result of the last mark pass
     unsigned char keep = 0;                                        // survives every purge
     unsigned char saveFlag = 1;                                    // the partial writer writes it

@@ -138,8 +138,8 @@ Box3 SceneX::sceneBounds() const
 {
     Box3 box;
     for (int type : {ObjectMember, LightMember})
-        for (SceneMember* member : members(type))
-            box.merge(static_cast<DAGNode*>(member)->worldBounds());
+        for (int i = 0; i < members(type).count(); i++)            // flags add members meanwhile
+            box.merge(static_cast<DAGNode*>(members(type)[i])->worldBounds());
     return box;
 }
 

@@ -6,6 +6,7 @@
 
 #include "anim/anim_globals.h"
 #include "anim/anim_track.h"
+#include "anim/flag_cluster.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "modeling/profile_sequence.h"
@@ -38,6 +39,7 @@ static const struct MemberClass {
     {"Group", "|VOLMO_GROUP", make<Group>},
     {"ObjectX", "object", make<ObjectX>},
     {"ObjectP", "object", make<ObjectP>},
+    {"ObjectC-FlagCluster", "object", make<FlagCluster>},
     {"CameraX", "camera", make<CameraX>},
     {"ProfileI", "profile", make<ProfileI>},
     {"ProfileL", "profile", make<ProfileL>},

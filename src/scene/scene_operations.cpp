@@ -10,6 +10,8 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <string>
+#include <unordered_set>
 
 Vec3 membersCenter(const Array<SceneMember*>& members, Box3* box)
 {
@@ -146,10 +148,10 @@ static void removeCharacter(SceneX& scene, SceneMember* object)
 
 void SceneX::deleteObjectsNotNamed(const Array<SceneMember*>& kept)
 {
-    const auto isKept = [&](const SceneMember* object) {
-        return std::any_of(kept.begin(), kept.end(),
-                           [&](const SceneMember* member) { return !std::strcmp(member->name(), object->name()); });
-    };
+    std::unordered_set<std::string> names; // the members may be among those that go
+    for (const SceneMember* member : kept)
+        names.insert(member->name());
+    const auto isKept = [&](const SceneMember* object) { return names.contains(object->name()); };
     for (int i = objectCount() - 1; i >= 0; i = std::min(i, objectCount()) - 1) {
         SceneMember* object = members(ObjectMember)[i];
         if (isKept(object) || isKept(selectableAncestor(object))) // with a flag, its parts stay

@@ -46,7 +46,7 @@ void UndoHistory::clearLevel(int i)
 {
     if (i < 0 || i >= static_cast<int>(m_levels.size()))
         return;
-    m_levels[i].names.release();
+    m_levels[i].entries.clear();
     m_levels[i].snapshot.reset();
 }
 

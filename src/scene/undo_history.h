@@ -5,12 +5,20 @@
 // next one first. Level `length` is spare: the recorder builds the opposite of a step there and exchanges the two.
 #pragma once
 
-#include "core/array.h"
-#include "core/registry.h"
 #include "scene/globals.h"
 
 #include <memory>
 #include <vector>
+
+class SceneMember;
+
+// A member that a step concerns, and its parent, by their numbers in the live scene.
+struct UndoEntry {
+    int member = 0;
+    SceneMember* copy = nullptr;           // in the snapshot; null: the member wasn't there
+    int parent = 0;                        // of a node
+    int position = -1;                     // in the scene's list of its kind; -1: it doesn't matter
+};
 
 struct UndoLevel {
     UndoLevel();
@@ -19,9 +27,9 @@ struct UndoLevel {
     UndoLevel& operator=(UndoLevel&&);
 
     int kind = 3;                          // the recorder's kind of step
-    int tag = 0;                           // 1: the copies share the profiles of the live scene
+    int tag = 0;                           // a second word of the recorder's
     std::unique_ptr<SceneX> snapshot;
-    Array<NamedRef> names;                 // of the members concerned
+    std::vector<UndoEntry> entries;
 };
 
 class UndoHistory
@@ -35,7 +43,7 @@ public:
     int levelCount() const { return static_cast<int>(m_levels.size()); }   // length + 1, or 0
     UndoLevel& level(int i) { return m_levels[i]; }
     void swapLevels(int i, int j);
-    void clearLevel(int i);                // snapshot and names; an index without a level is ignored
+    void clearLevel(int i);                // snapshot and entries; an index without a level is ignored
     void dropRedo();
     void clearAll();
 

@@ -54,14 +54,8 @@ void qvAxisControl::drawLetters(qvDevice& device) const
 void qvAxisControl::drawPicture(qvDevice& device, int resource, int x, int y) const
 {
     const qvPicture picture(resource);
-    if (!isDisabled() || !picture.width())
-        return picture.draw(device, x, y);
-    const COLORREF ground = backgroundColor().highBytes();
-    const int channels[] = {GetBValue(ground), GetGValue(ground), GetRValue(ground)};
-    qvPicture pale(picture.width(), picture.height(), 24);
-    for (int row = 0; row < pale.height(); row++)
-        for (int column = 0; column < pale.width(); column++)
-            for (int c = 0; c < 3; c++)
-                pale.pixelAddress(column, row)[c] = uint8_t((picture.pixelAddress(column, row)[c] + channels[c]) / 2);
-    pale.draw(device, x, y);
+    if (isDisabled() && picture.width())
+        picture.drawPale(device, x, y, backgroundColor());
+    else
+        picture.draw(device, x, y);
 }

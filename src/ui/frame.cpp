@@ -143,20 +143,20 @@ void qvFrame::showTab(int i)
 {
     m_selected = i;
     place(frameRect());
+    invalidate();
     for (int n = 0; n < int(m_panels.size()); n++)
         if (n != i)
             m_panels[n]->hide();
-    if (i >= 0) {
-        scrollIntoView(i);
-        qvPanel& panel = *m_panels[i];
-        const bool isNew = panel.isHidden();
-        panel.show();
-        if (isNew && panel.child()) {
-            panel.child()->show();
-            panel.child()->update(0);
-        }
+    if (i < 0)
+        return;
+    scrollIntoView(i);
+    qvPanel& panel = *m_panels[i];
+    const bool isNew = panel.isHidden();
+    panel.show();
+    if (isNew && panel.child()) {
+        panel.child()->show();
+        panel.child()->update(0);
     }
-    invalidate();
 }
 
 // ---- Places
@@ -254,8 +254,8 @@ std::optional<qvFrame::Border> qvFrame::borderAt(const qvPoint& p) const
     inside.inset(border, border);
     if (!inside.contains(rail))
         return {};
-    const bool left = p.x() < border, right = p.x() > frame.width() - border;
-    const bool top = p.y() < border, bottom = p.y() > frame.height() - border;
+    const bool left = p.x() < border, top = p.y() < border;
+    const bool right = frame.width() - border < p.x(), bottom = frame.height() - border < p.y();
     if (left || right)
         rail.set(left ? frame.left() : frame.right(), rail.y());
     if (top || bottom)

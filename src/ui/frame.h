@@ -31,8 +31,8 @@ public:
 
     // ---- Tabs
     const std::vector<qvPanel*>& panels() const { return m_panels; }
-    int selected() const { return m_selected; } // -1 without tabs
-    int indexOf(const qvPanel* panel) const;    // -1 when it isn't here
+    int selected() const { return m_selected; }                        // -1 without tabs
+    int indexOf(const qvPanel* panel) const;                           // -1 when it isn't here
     void addPanels(const std::vector<qvPanel*>& panels, int selected); // at the end; which of them is shown
     void selectTab(int i);
     qvPanel* removePanelAt(int i); // the next tab takes its place, or else the last one
@@ -57,9 +57,9 @@ private:
 
     // ---- Places in the frame
     int tabWidth(int i) const;
-    int tabStart(int i) const;                 // of the place behind the last tab, too
-    int tabAt(int x) const;                    // -1 without one
-    int tabTop() const;                        // lower when there is a thumb
+    int tabStart(int i) const; // of the place behind the last tab, too
+    int tabAt(int x) const;    // -1 without one
+    int tabTop() const;        // lower when there is a thumb
     bool isOnTabRow(const qvPoint& p) const;
     bool isOnCloseBox(const qvPoint& p) const; // of the selected tab
     int hiddenWidth() const;                   // how much of the tabs doesn't fit; 0 when all do
@@ -83,8 +83,8 @@ private:
     DockSide m_mark = DockSide::None;
 
     Drag m_drag = NoDrag;
-    qvPoint m_press;        // of a rail: in the holder
-    qvPoint m_rail;         // that was pressed
+    qvPoint m_press;         // of a rail: in the holder
+    qvPoint m_rail;          // that was pressed
     bool m_hasMoved = false; // far enough for a drag
     int m_pressedTab = -1, m_thumbAtPress = 0;
 };

@@ -13,9 +13,8 @@ qvFrameTreeNode::~qvFrameTreeNode() = default;
 qvFrameTreeNode& qvFrameTreeNode::operator=(qvFrameTreeNode&& source) = default;
 
 qvFrameTreeNode::qvFrameTreeNode(const qvFrameTreeNode& source)
-    : CommandEnabler(), direction(source.direction), area(source.area), split(source.split),
-      panelIds(source.panelIds), selectedPanel(source.selectedPanel), m_baseSize(source.m_baseSize),
-      m_baseSplit(source.m_baseSplit)
+    : CommandEnabler(), direction(source.direction), area(source.area), split(source.split), panelIds(source.panelIds),
+      selectedPanel(source.selectedPanel), m_baseSize(source.m_baseSize), m_baseSplit(source.m_baseSplit)
 {
     if (source.frame) {
         for (const qvPanel* panel : source.frame->panels())
@@ -107,16 +106,18 @@ void qvFrameTree::layout(qvRect area)
         root->place(area, qvFrameTreeNode::Scale);
 }
 
+static void visitLeaves(qvFrameTreeNode& node, const std::function<void(qvFrameTreeNode&)>& visit)
+{
+    if (node.direction == qvFrameTreeNode::Leaf)
+        return visit(node);
+    visitLeaves(*node.first, visit);
+    visitLeaves(*node.second, visit);
+}
+
 void qvFrameTree::forEachLeaf(const std::function<void(qvFrameTreeNode&)>& visit) const
 {
-    const auto walk = [&](const auto& self, qvFrameTreeNode& node) -> void {
-        if (node.direction == qvFrameTreeNode::Leaf)
-            return visit(node);
-        self(self, *node.first);
-        self(self, *node.second);
-    };
     if (root)
-        walk(walk, *root);
+        visitLeaves(*root, visit);
 }
 
 qvFrameTreeNode& qvFrameTree::insert(qvFrameTreeNode& node, DockSide side, double share)
@@ -127,8 +128,8 @@ qvFrameTreeNode& qvFrameTree::insert(qvFrameTreeNode& node, DockSide side, doubl
     node = qvFrameTreeNode();
     node.area = old->area;
     const bool isFirst = side == DockSide::Left || side == DockSide::Top;
-    node.direction = side == DockSide::Left || side == DockSide::Right ? qvFrameTreeNode::LeftToRight
-                                                                       : qvFrameTreeNode::TopToBottom;
+    node.direction =
+        side == DockSide::Left || side == DockSide::Right ? qvFrameTreeNode::LeftToRight : qvFrameTreeNode::TopToBottom;
     const int size = node.end(node.direction) - node.start(node.direction), room = int(size * share);
     node.split = isFirst ? room : size - room;
 

@@ -84,7 +84,7 @@ public:
     void clear();                                          // deletes the frames; they hand back their panels
 
     qvRect rootRect() const { return root ? root->area : qvRect(0, 0, 1, 1); }
-    void layout(qvRect area); // at least 1 pixel wide and high
+    void layout(qvRect area);                                                   // at least 1 pixel wide and high
     void forEachLeaf(const std::function<void(qvFrameTreeNode&)>& visit) const; // first parts first
 
     // ---- Structure

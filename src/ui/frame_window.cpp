@@ -142,9 +142,8 @@ void qvFrameWindow::dropPanel(qvFrame& source, int tab, const qvPoint& p)
     const auto isAcross = [](DockSide side) { return side == DockSide::Left || side == DockSide::Right; };
     qvFrameTree::DockPlace place{m_tree->root.get(), m_holder->dropSideAt(p)};
     if (const qvPanelChild* content = source.panels()[tab]->child(); content && place.side != DockSide::None)
-        place.share = isAcross(place.side)
-                          ? qvFrameTree::shareFor(content->contentWidth(), 8, rootRect().width())
-                          : qvFrameTree::shareFor(content->contentHeight(), 20, rootRect().height());
+        place.share = isAcross(place.side) ? qvFrameTree::shareFor(content->contentWidth(), 8, rootRect().width())
+                                           : qvFrameTree::shareFor(content->contentHeight(), 20, rootRect().height());
     m_holder->markDropSide(DockSide::None);
     m_tree->forEachLeaf([&](qvFrameTreeNode& leaf) {
         leaf.frame->markDropSide(DockSide::None);
@@ -224,8 +223,10 @@ void qvFrameWindow::clickWorkspaceButton(int i, const qvEvent& event)
     } else if (workspace && !event.shift && event.value != qvControl::DoubleClicked) {
         m_layoutBeforeClick = m_tree->copy();
         host.applyWorkspace(workspace);
-    } else // the first click of two has already applied the old workspace
-        assignWorkspaceButton(i, event.value == qvControl::DoubleClicked ? *m_layoutBeforeClick : *m_tree);
+    } else { // the first click of two has already applied the old workspace
+        const auto before = std::move(m_layoutBeforeClick);
+        assignWorkspaceButton(i, event.value == qvControl::DoubleClicked && before ? *before : *m_tree);
+    }
 }
 
 void qvFrameWindow::assignWorkspaceButton(int i, const qvFrameTree& layout)

@@ -117,8 +117,8 @@ qvCaption* qvTwirlyPane::addCaption(int x, int y, const char* text)
 
 qvEditField* qvTwirlyPane::addEditField(int x, int y, int id, const char* text)
 {
-    auto* field = add(std::make_unique<qvEditField>(qvRect(x, y, x + 45, y + 16), m_contents.get(), id,
-                                                    qvEditField::DigitsOnly));
+    auto* field =
+        add(std::make_unique<qvEditField>(qvRect(x, y, x + 45, y + 16), m_contents.get(), id, qvEditField::DigitsOnly));
     field->setText(text);
     m_contents->addTabStop(field);
     return field;
@@ -136,8 +136,8 @@ qvMenu* qvTwirlyPane::addMenu(int x, int y, int id)
     return add(makeMenu(m_contents.get(), x, y, 135, id));
 }
 
-qvSlider* qvTwirlyPane::addSlider(int x, int y, int id, const char* label, double minimum, double maximum,
-                                  double value, int decimals)
+qvSlider* qvTwirlyPane::addSlider(int x, int y, int id, const char* label, double minimum, double maximum, double value,
+                                  int decimals)
 {
     auto* slider = add(makeSlider(m_contents.get(), x, y, 142, id, label, minimum, maximum, value, decimals));
     m_contents->addTabStop(slider);

@@ -6,18 +6,25 @@
 
 static constexpr int barWidth = 15, horizontalId = 1010, verticalId = 1011;
 
+// A panel that is still being made lies elsewhere.
+static void relayoutAround(const qvPanelChild& child)
+{
+    if (auto* panel = dynamic_cast<qvPanel*>(child.parent()))
+        panel->relayout();
+}
+
 void qvPanelChild::setContentWidth(int width, bool relayout)
 {
     m_contentWidth = width;
-    if (relayout && parent())
-        static_cast<qvPanel*>(parent())->relayout();
+    if (relayout)
+        relayoutAround(*this);
 }
 
 void qvPanelChild::setContentHeight(int height, bool relayout)
 {
     m_contentHeight = height;
-    if (relayout && parent())
-        static_cast<qvPanel*>(parent())->relayout();
+    if (relayout)
+        relayoutAround(*this);
 }
 
 qvPanel::qvPanel(const qvRect& frame, qvWindow* parent, const char* title, int panelNumber)
@@ -55,14 +62,14 @@ void qvPanel::layout(const qvRect& frame, bool apply)
     needsVertical = contentHeight > room(frame.height(), needsHorizontal);
     const int width = room(frame.width(), needsVertical), height = room(frame.height(), needsHorizontal);
 
-    const int x = layoutBar(m_horizontalBar, needsHorizontal, {0, height, width, height + barWidth}, false,
-                            contentWidth - width);
+    const int x =
+        layoutBar(m_horizontalBar, needsHorizontal, {0, height, width, height + barWidth}, false, contentWidth - width);
     const int y =
         layoutBar(m_verticalBar, needsVertical, {width, 0, width + barWidth, height}, true, contentHeight - height);
     const qvRect before = m_child->frameRect(), now(-x, -y, width, height);
     m_child->setFrame(now);
-    if (before.width() == now.width() && before.height() == now.height())
-        m_child->onSize(); // a change of size has told it already
+    if (before == now)
+        m_child->onSize(); // a change would have told it
 }
 
 int qvPanel::layoutBar(std::unique_ptr<qvScrollbar>& bar, bool isNeeded, const qvRect& frame, bool vertical, int range)

@@ -110,6 +110,17 @@ void qvPicture::draw(qvDevice& device, int x, int y, int width) const
     }
 }
 
+void qvPicture::drawPale(qvDevice& device, int x, int y, const qvColor& ground) const
+{
+    const int channels[] = {ground.blue() >> 8, ground.green() >> 8, ground.red() >> 8};
+    qvPicture pale(width(), height(), 24);
+    for (int row = 0; row < height(); row++)
+        for (int column = 0; column < width(); column++)
+            for (int c = 0; c < 3; c++)
+                pale.pixelAddress(column, row)[c] = uint8_t((pixelAddress(column, row)[c] + channels[c]) / 2);
+    pale.draw(device, x, y);
+}
+
 void qvPicture::drawPart(qvDevice& device, const qvRect& source, const qvRect& destination) const
 {
     if (m_header)

@@ -9,6 +9,7 @@
 #include <cstdlib>
 
 class CommandIO;
+class qvColor;
 class qvDevice;
 class qvFileSpec;
 class qvRect;
@@ -39,6 +40,7 @@ public:
 
     // A resource is repeated along `width` (0: shown once), the last one ending exactly there.
     void draw(qvDevice& device, int x, int y, int width = 0) const;
+    void drawPale(qvDevice& device, int x, int y, const qvColor& ground) const;             // of a disabled control
     void drawPart(qvDevice& device, const qvRect& source, const qvRect& destination) const; // unscaled
 
     // ---- Thumbnails in command text. Each answers 0, or -1 for a picture without own pixels.

@@ -3,13 +3,15 @@
 #include "ui/device.h"
 #include "ui/picture.h"
 
-void paintPicture(qvWindow& window, int id)
+void paintPicture(qvWindow& window, int id, bool pale)
 {
     qvPaintDevice screen(&window);
     qvOffscreenDevice image(&window);
     window.paintBackground(image);
     const qvPicture picture(id);
-    if (picture.width())
+    if (picture.width() && pale)
+        picture.drawPale(image, 0, 0, window.backgroundColor());
+    else if (picture.width())
         picture.draw(image, 0, 0);
     else {
         const qvRect area = window.clientRect();
@@ -55,7 +57,7 @@ void qvPictureButton::onPaint()
         look = isPointerInside() && m_pictures[LatchedHover] ? LatchedHover : Latched;
     else if (isPointerInside())
         look = isMouseDown() && m_pictures[Pressed] ? Pressed : Hover;
-    paintPicture(*this, m_pictures[look] ? m_pictures[look] : m_pictures[Normal]);
+    paintPicture(*this, m_pictures[look] ? m_pictures[look] : m_pictures[Normal], isDisabled() && !m_pictures[look]);
 }
 
 // ---- Three states
@@ -93,5 +95,5 @@ bool qvTriPictureButton::onMouseDown(qvEvent& event)
 void qvTriPictureButton::onPaint()
 {
     const int look = isDisabled() ? 3 : m_state == 1 || m_state == 2 ? m_state : 0;
-    paintPicture(*this, m_pictures[look] ? m_pictures[look] : m_pictures[0]);
+    paintPicture(*this, m_pictures[look] ? m_pictures[look] : m_pictures[0], isDisabled() && !m_pictures[look]);
 }

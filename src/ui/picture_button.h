@@ -9,7 +9,7 @@ class qvPictureButton : public qvDragCtl
 public:
     qvPictureButton(const qvRect& frame, qvWindow* parent, int id, int dragKind = 0);
 
-    // Bitmap resources; each redraws. The normal picture stands in for those that are 0.
+    // Bitmap resources; each redraws. The normal picture stands in for those that are 0, for disabled in pale.
     void setNormalPicture(int id) { setPicture(Normal, id); }
     void setHoverPicture(int id) { setPicture(Hover, id); }
     void setPressedPicture(int id) { setPicture(Pressed, id); }
@@ -47,7 +47,7 @@ public:
     void setState(int state); // 0 normal, 1 first, 2 second; and redraws
     void cycleState() { setState((m_state + 1) % 3); }
 
-    // Bitmap resources; each redraws. The normal picture stands in for those that are 0.
+    // Bitmap resources; each redraws. The normal picture stands in for those that are 0, for disabled in pale.
     void setNormalPicture(int id) { setPicture(0, id); }
     void setFirstStatePicture(int id) { setPicture(1, id); }
     void setSecondStatePicture(int id) { setPicture(2, id); }
@@ -65,4 +65,4 @@ private:
 };
 
 // Paints a control with a bitmap resource at its top left corner, or without one with a cross.
-void paintPicture(qvWindow& window, int id);
+void paintPicture(qvWindow& window, int id, bool pale = false);

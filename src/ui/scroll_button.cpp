@@ -14,7 +14,7 @@ qvScrollButton::qvScrollButton(const qvRect& frame, qvWindow* parent, int id, qv
 
 void qvScrollButton::onPaint()
 {
-    paintPicture(*this, !isMouseDown() ? 1087 : m_lower ? 1089 : 1088);
+    paintPicture(*this, !isMouseDown() ? 1087 : m_lower ? 1089 : 1088, isDisabled());
 }
 
 bool qvScrollButton::onMouseDown(qvEvent& event)

@@ -84,8 +84,12 @@ DWORD qvWindow::create()
     SetProp(m_handle, windowProperty, this);
     if (popup && centerOnCreation) {
         const qvRect outer = screenRect();
-        SetWindowPos(m_handle, nullptr, (screenWidth() - outer.width()) / 2, 2 * (screenHeight() - outer.height()) / 6,
-                     0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+        POINT pointer;
+        GetCursorPos(&pointer);
+        const qvRect monitor = plat::monitorAt(pointer);
+        SetWindowPos(m_handle, nullptr, monitor.left() + (monitor.width() - outer.width()) / 2,
+                     monitor.top() + 2 * (monitor.height() - outer.height()) / 6, 0, 0,
+                     SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
     }
     return 0;
 }

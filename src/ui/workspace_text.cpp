@@ -104,8 +104,8 @@ static int endTree(CommandIO& io, CommandEnabler& object)
 
 Registry& qvFrameTree::keywordTable()
 {
-    static Registry& table = newKeywordTable(
-        {{"Name", readName}, {"TreeType", readType}, {"begin", beginRoot}, {"end", endTree}});
+    static Registry& table =
+        newKeywordTable({{"Name", readName}, {"TreeType", readType}, {"begin", beginRoot}, {"end", endTree}});
     return table;
 }
 

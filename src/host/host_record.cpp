@@ -1,0 +1,96 @@
+#include "host/host_record.h"
+#include "core/global_buffer.h"
+#include "host/app.h"
+#include "host/host_calls.h"
+#include "host/plug.h"
+#include "managers/scene_manager.h"
+#include "scene/scene.h"
+
+#include <new>
+
+constexpr int32_t sceneKey = fourLetters("QVSN");
+constexpr int32_t leadingBytes = 8; // before the text of the scene
+
+namespace
+{
+
+// The script parameters while they are open.
+struct Descriptor {
+    explicit Descriptor(const FilterRecord& record) : suite(record, "Action Descriptor Suite", 2) {}
+    ~Descriptor()
+    {
+        if (items)
+            suite->Free(items);
+    }
+
+    const HostSuite<DescriptorSuite> suite;
+    void* items = nullptr;
+};
+
+}
+
+// False when no scene is stored.
+static bool loadStoredScene(const FilterRecord& record, QuorvanePlug& plug)
+{
+    GlobalBuffer text;
+    {
+        Descriptor stored(record);
+        checkHost(stored.suite->HandleToDescriptor(record.descriptorParameters->descriptor, &stored.items));
+        bool isStored = false;
+        int32_t length = 0;
+        checkHost(stored.suite->HasKey(stored.items, sceneKey, &isStored));
+        if (isStored)
+            checkHost(stored.suite->GetDataLength(stored.items, sceneKey, &length));
+        if (length <= leadingBytes)
+            return false;
+        if (!text.allocate(size_t(length)))
+            throw std::bad_alloc();
+        checkHost(stored.suite->GetData(stored.items, sceneKey, text.data()));
+    }
+    checkHost(plug.loadSceneFromMemory(text.block()));
+    return true;
+}
+
+bool readSceneFromDescriptor(const FilterRecord& record, const PluginState& state)
+{
+    const DescriptorParameters* kept = record.descriptorParameters;
+    if (!kept || !kept->descriptor) {
+        state.app->mayWriteRecord = true;
+        return state.firstRun;
+    }
+    const bool showWindow = kept->playInfo == 1;
+    VolmoSceneManager& scenes = *state.app->sceneManager;
+    const auto hasCamera = [&] { return scenes.currentScene && scenes.currentScene->findCamera("dflt_cam"); };
+    try {
+        state.app->mayWriteRecord = !loadStoredScene(record, *state.plug) || hasCamera();
+    } catch (...) { // mayWriteRecord is still off
+    }
+    if (!state.app->mayWriteRecord) {
+        if (!showWindow)
+            throw HostError{BadParameters};
+        if (!hasCamera())
+            scenes.loadScene(nullptr, false, false, false, true);
+    }
+    return showWindow;
+}
+
+void writeSceneToDescriptor(const FilterRecord& record, QuorvanePlug& plug)
+{
+    DescriptorParameters* kept = record.descriptorParameters;
+    if (!kept)
+        return;
+    int size = 0;
+    const std::unique_ptr<char[]> text = plug.saveSceneToMemory(size);
+    checkHost(text ? 0 : BadParameters);
+
+    const HostSuite<HandleSuite> handles(record, "Handle Suite", 2);
+    Descriptor made(record);
+    HostHandle handle = nullptr;
+    checkHost(made.suite->Make(&made.items));
+    checkHost(made.suite->PutData(made.items, sceneKey, size, text.get()));
+    checkHost(made.suite->AsHandle(made.items, &handle));
+    if (kept->descriptor)
+        handles->Dispose(kept->descriptor);
+    kept->descriptor = handle;
+    kept->recordInfo = 0; // a replay shows the window only when it is asked to
+}

@@ -1,0 +1,22 @@
+// The scene that the image host keeps between two runs: one item of the filter's script parameters.
+#pragma once
+
+#include "host/filter_api.h"
+
+class QuorvaneApp;
+class QuorvanePlug;
+
+// What the filter keeps from one call of the host to the next, in a handle of the host.
+struct PluginState {
+    QuorvanePlug* plug; // both owned
+    QuorvaneApp* app;
+    bool firstRun; // until the user has been asked
+};
+
+// Reads the stored scene, if there is one, and answers whether the set-up window is wanted. A scene that can't be read
+// whole is an error without the window; with it, the document holds what could be read, or the default scene. Only a
+// whole scene, or none, lets the application replace the record later.
+bool readSceneFromDescriptor(const FilterRecord& record, const PluginState& state);
+
+// Puts the present scene in place of the stored one, which an error leaves as it was.
+void writeSceneToDescriptor(const FilterRecord& record, QuorvanePlug& plug);

@@ -1,0 +1,72 @@
+#include "host/tiled_output.h"
+#include "host/plug.h"
+#include "render/image.h"
+#include "render/render_progress.h"
+
+#include <algorithm>
+
+// Pixels are alpha, red, green and blue; `channel` is one of them. Transparency itself becomes opaque.
+//
+// In doubles, since what is cut off must not be a rounding error: white over white would lose a level.
+template <class Sample>
+static void blendRow(void* row, int offset, const uint8_t* mask, const float* pixel, int count, int channel,
+                     double full)
+{
+    Sample* const samples = static_cast<Sample*>(row) + offset;
+    for (int i = 0; i < count; i++, pixel += 4) {
+        if (pixel[0] == 0 || (mask && !mask[i]))
+            continue;
+        const double present = samples[i], wanted = channel ? pixel[channel] * full : full;
+        samples[i] = Sample(present + pixel[0] * (wanted - present));
+    }
+}
+
+// `tile` is the part that the host serves, counted from the corner of the filter rectangle like the box.
+static void compositeTile(const FilterRecord& record, const Rect32& tile, int channel, const RasterImage& picture,
+                          const SelectionBox& box)
+{
+    const int left = std::max(tile.left, box.left), right = std::min(tile.right, box.right + 1);
+    const int top = std::max(tile.top, box.top), bottom = std::min(tile.bottom, box.bottom + 1);
+    const auto blend = record.depth == 8    ? blendRow<uint8_t>
+                       : record.depth == 16 ? blendRow<uint16_t>
+                                            : blendRow<float>;
+    const double full = record.depth == 8 ? 255 : record.depth == 16 ? 32768 : 1;
+    for (int y = top; y < bottom && left < right; y++) {
+        const ptrdiff_t row = y - tile.top;
+        const uint8_t* mask = static_cast<const uint8_t*>(record.maskData);
+        if (mask)
+            mask += row * record.maskRowBytes + (left - tile.left);
+        blend(static_cast<uint8_t*>(record.outData) + row * record.outRowBytes, left - tile.left, mask,
+              reinterpret_cast<const float*>(picture.pixels->at(left - box.left, y - box.top)), right - left, channel,
+              full);
+    }
+}
+
+void writeTiles(FilterRecord& record, const RasterImage& picture, const SelectionBox& box)
+{
+    constexpr int multichannel = 7;
+    const Rect32 all = filterRect(record);
+    const int width = record.outTileWidth, height = record.outTileHeight;
+    const int tileRows = (all.bottom - all.top + height - 1) / height;
+    int done = 0;
+    for (int plane = 0; plane < record.planes; plane++) {
+        const bool isTransparency = plane > 2 || (plane == 1 && record.planes == 2 && record.imageMode != multichannel);
+        for (int top = all.top; top < all.bottom; top += height) {
+            for (int left = all.left; left < all.right; left += width) {
+                const int bottom = std::min(top + height, all.bottom), right = std::min(left + width, all.right);
+                advanceTo(record, {top, left, bottom, right}, plane);
+                compositeTile(record, {top - all.top, left - all.left, bottom - all.top, right - all.left},
+                              isTransparency ? 0 : plane + 1, picture, box);
+            }
+            reportProgress(record, ++done, record.planes * tileRows);
+        }
+    }
+}
+
+void renderTiles(FilterRecord& record, QuorvanePlug& plug, const SelectionBox& box)
+{
+    const std::unique_ptr<RasterImage> picture(plug.renderFrame(true));
+    if (!picture)
+        throw HostError{renderProgress(1, 1) ? UserCancelled : OutOfMemory};
+    writeTiles(record, *picture, box);
+}

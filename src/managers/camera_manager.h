@@ -1,0 +1,66 @@
+// The camera that the user looks through: stored views, presets, framing, and the aspects of the scene's cameras.
+//
+// Every operation works on currentCamera() and does nothing without one. Most then keep the new view as the current
+// one. (Presets of a given camera: default_scene.h.)
+#pragma once
+
+#include "core/command_io.h"
+#include "scene/camera.h"
+
+#include <memory>
+#include <vector>
+
+class qvMenu;
+
+CameraX* currentCamera(); // of the 3D preview, else the scene's first one; may be null
+double currentLens();     // its focal length in millimetres; 50 without a camera
+
+// A view kept under a name. Projects store them.
+class VolmoCameraView : public CommandEnabler
+{
+public:
+    // Of the camera as it stands; null: empty, for a view that is read.
+    explicit VolmoCameraView(const Camera* camera = nullptr, const char* name = "");
+
+    char name[256];
+    CameraState state; // its placement, lens type and ortho width count
+
+    int write(CommandIO& io) override;
+    Registry& keywordTable() override;
+    const char* className() const override { return "VolmoCameraView"; }
+};
+
+class VolmoCameraManager
+{
+public:
+    // View 0 is the current one, with a name of its own; the stored ones follow in the order of saving.
+    const std::vector<std::unique_ptr<VolmoCameraView>>& views() const { return m_views; }
+    VolmoCameraView* findView(const char* name) const;    // null when there is none. Case counts
+    VolmoCameraView& addView(const char* name);           // of the current camera
+    void takeView(std::unique_ptr<VolmoCameraView> view); // one that was read; without a name it is dropped
+    void deleteView(const char* name);
+    bool storeCurrentView(); // false without a camera
+
+    // These record an undo step of their own unless `withUndo` is clear.
+    void applyView(const VolmoCameraView& view);
+    bool fitAll(bool withUndo); // false without a camera
+    void fitSelected();
+    void applyViewPreset(int type, bool withUndo); // 0 to 8: a preset; i + 9: stored view i, from 1
+    void applyLensPreset(int preset, bool withUndo);
+    void setCustomLens(int millimetres, bool withUndo);
+
+    // Of the cameras of the default scene: those of 3D preview and light editor, and that of the profile viewer. The
+    // size is that of the picture; 0 and 0: of the panel, or square.
+    void updateCameraAspects(int width, int height);
+    void updateProfileCameraAspect(int width, int height, bool reframe);
+
+    // Takes the camera off its track, or back. Nothing without a 3D preview. With `force` also when it is so already.
+    void setCameraOffline(bool offline, bool force, bool rebuildViews);
+
+    void resetViews();       // the document is closed
+    void refreshAfterLoad(); // there is a new scene
+    void fillViewMenu(qvMenu& menu);
+
+private:
+    std::vector<std::unique_ptr<VolmoCameraView>> m_views;
+};

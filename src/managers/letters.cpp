@@ -1,0 +1,71 @@
+#include "managers/letters.h"
+
+#include "modeling/character_profile.h"
+#include "modeling/extruded_object.h"
+#include "scene/scene.h"
+
+#include <algorithm>
+#include <cmath>
+
+static const Quorvane::Font* fontOf(const TextBlock& block, const TextAttr& attr)
+{
+    return attr.index >= 0 && attr.index < block.fonts.count() ? block.fonts[attr.index].get() : nullptr;
+}
+
+bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters)
+{
+    const int alignment = block.alignmentSummary();
+    const double left = alignment == 1 ? block.maxWidth * 0.5 : alignment == 2 ? -block.maxWidth * 0.5 : 0;
+    bool isMissing = false;
+    for (int i = 0; i < block.charCount(); i++) {
+        if (!letters[i])
+            continue;
+        TextChar& character = block.chars[i];
+        const TextAttr& attr = *block.attrAt(i);
+        const Quorvane::Font* font = fontOf(block, attr);
+        const double x = character.posX + left, y = block.topBaseline - character.posY;
+        const double width = attr.size * attr.widthScale / 100, height = attr.size * attr.heightScale / 100;
+        InputProfile2 outline;
+        if (font && !character.isSpace() && font->advance(character.code) > 0) {
+            outline = font->outline(character.code);
+            outline.scale(width, height);
+        } else if (!character.isSpace()) {
+            isMissing |= character.code > 32 && character.code <= 126;
+            outline.placeholderBox();
+            outline.scale(character.width, height);
+        }
+        outline.translate(x, y);
+        ProfileT& profile = *characterProfile(letters[i]);
+        profile.setOutline(outline);
+        character.baseY = y;
+
+        const Box2 box = profile.bounds();
+        Transform& place = letters[i]->transform();
+        const Vec3 old = place.origin(),
+                   pivot = box.xmin > box.xmax ? Vec3(x + character.width / 2, y, old.z)
+                                               : Vec3((box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2, old.z);
+        if (std::max(std::abs(pivot.x - old.x), std::abs(pivot.y - old.y)) > 0.001) {
+            const Matrix4 matrix = place.matrix();
+            place.setOrigin(pivot);
+            place.setMatrix(matrix);
+        }
+    }
+    return isMissing;
+}
+
+void orderLetters(TextBlock& block, const Array<ObjectX*>& letters, int position)
+{
+    SceneX& scene = *block.scene();
+    int number = 0;
+    for (int i = 0; i < block.charCount(); i++) {
+        block.chars[i].origIndex = letters[i] ? number++ : -1;
+        if (!letters[i])
+            continue;
+        characterProfile(letters[i])->setCharIndex(i);
+        if (scene.members(ObjectMember)[position] != letters[i]) {
+            scene.removeMember(letters[i], ObjectMember);
+            scene.insertMember(letters[i], ObjectMember, position - 1);
+        }
+        position++;
+    }
+}

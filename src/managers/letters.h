@@ -1,0 +1,17 @@
+// The letters of a 3D text: the extruded objects that show its characters. text_objects.cpp makes them,
+// text_refresh.cpp keeps them in step with their text.
+#pragma once
+
+#include "core/array.h"
+
+class ObjectX;
+class TextBlock;
+
+// Both take one object for each character, null for one without.
+
+// Gives the letters outlines and pivots where the layout has put the characters, and numbers them. Their matrices stay.
+// The fonts of the block are loaded. True when one of them lacks a character that is typed with a single key.
+bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters);
+
+// Numbers the letters, and lists them in the scene one after the other, from that position on.
+void orderLetters(TextBlock& block, const Array<ObjectX*>& letters, int position);

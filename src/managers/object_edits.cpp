@@ -1,0 +1,423 @@
+// The user's edits of the selected objects: groups, placement, materials and styles. Each records its undo step first.
+#include "managers/object_manager.h"
+
+#include "core/errors.h"
+#include "host/app.h"
+#include "host/prefs.h"
+#include "host/ui_strings.h"
+#include "managers/camera_manager.h"
+#include "managers/default_scene.h"
+#include "managers/member_names.h"
+#include "managers/object_style_manager.h"
+#include "managers/panel_calls.h"
+#include "managers/picking.h"
+#include "managers/scene_manager.h"
+#include "managers/undo.h"
+#include "modeling/extruded_object.h"
+#include "modeling/outline_profiles.h"
+#include "scene/scene.h"
+#include "ui/alerts.h"
+#include "ui/frame_window.h"
+#include "views/frame_manager.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstdio>
+#include <string>
+
+static Array<Object*> selection()
+{
+    Array<Object*> objects;
+    getApp()->objectManager->selectedObjects(objects);
+    return objects;
+}
+
+template <class T>
+static Array<SceneMember*> asMembers(const Array<T*>& list)
+{
+    Array<SceneMember*> members;
+    for (T* member : list)
+        if (members.indexOf(member) < 0)
+            members.append(member);
+    return members;
+}
+
+// For an edit of placements, which the poses of the tracks hold, too.
+static Array<SceneMember*> withTracks(const Array<Object*>& objects)
+{
+    Array<SceneMember*> members = currentScene()->members(AnimTrackMember);
+    members.appendArray(asMembers(objects));
+    return members;
+}
+
+// ---- Groups
+
+int VolmoObjectManager::currentGroupNumber() const
+{
+    const Object* object = currentObject();
+    return object ? object->groupNumber() : 0;
+}
+
+void VolmoObjectManager::putIntoGroup(int n, Object* object, bool recordUndo, bool keepPivot)
+{
+    Array<Object*> objects;
+    if (object)
+        objects.append(object);
+    else
+        objects = selection();
+    char name[256];
+    groupTagName(n, name);
+    SceneMember* member = objects.count() ? objects[0]->scene()->findMember(name) : nullptr;
+    if (!member)
+        return;
+    auto* group = dynamic_cast<Group*>(member);
+    if (!group)
+        throw eVolmoError{208};
+
+    const bool movesPivot = !group->childCount() && !keepPivot;
+    if (recordUndo) {
+        Array<SceneMember*> members = asMembers(objects);
+        members.append(group);
+        recordUndoRegroup(members);
+    }
+    for (Object* moved : objects)
+        moved->setParent(group->ref());
+    if (movesPivot)
+        centreGroupPivot(group, false);
+}
+
+// ---- Placement
+
+void VolmoObjectManager::centerSelection(bool flat)
+{
+    const Array<Object*> objects = selection();
+    if (!objects.count())
+        return;
+    Array<DAGNode*> nodes;
+    for (Object* object : objects)
+        nodes.append(object);
+    Array<SceneMember*> changed = withTracks(objects);
+    SceneX& scene = *currentScene();
+    // A group that was centred as a whole is then turned about its new middle.
+    Group* group = nullptr;
+    if (flat && !getApp()->trackManager) {
+        group = dynamic_cast<Group*>(objects[0]->parent());
+        if (!group || group->childCount() != objects.count()) {
+            char name[256];
+            groupTagName(getApp()->prefs->defaultGroup, name);
+            group = scene.findGroup(name);
+        }
+    }
+    if (group)
+        changed.append(group);
+    recordUndoChange(changed, true);
+    centreMembersAtOrigin(nodes, flat);
+    if (group)
+        centreGroupPivot(group, true);
+}
+
+// The parts of a vector that an edit changes
+struct Axes {
+    bool x = false, y = false, z = false;
+
+    Axes(const Vec3& old, const Vec3& wanted)
+        : x(differ(old.x, wanted.x)), y(differ(old.y, wanted.y)), z(differ(old.z, wanted.z))
+    {
+    }
+    explicit operator bool() const { return x || y || z; }
+    Vec3 merge(const Vec3& old, const Vec3& wanted) const
+    {
+        return {x ? wanted.x : old.x, y ? wanted.y : old.y, z ? wanted.z : old.z};
+    }
+    static bool differ(double a, double b) { return std::abs(a - b) > 0.001; }
+};
+
+void VolmoObjectManager::applyTransformToSelection(const Transform& wanted, Object* object)
+{
+    Array<Object*> objects;
+    if (object)
+        objects.append(object);
+    else
+        objects = selection();
+    if (!objects.count())
+        return;
+    const Transform& shown = objects[0]->transform();
+    const Axes position(worldPivot(*objects[0]), wanted.translation());
+    const Axes rotation(shown.rotation(), wanted.rotation()), scale(shown.scale(), wanted.scale());
+    if (!position && !rotation && !scale)
+        return;
+    recordUndoChange(withTracks(objects), true);
+    for (Object* changed : objects) {
+        Transform& transform = changed->transform();
+        if (position)
+            movePivotTo(*changed, position.merge(worldPivot(*changed), wanted.translation()));
+        if (rotation)
+            transform.setRotation(rotation.merge(transform.rotation(), wanted.rotation()));
+        if (scale)
+            transform.setScale(scale.merge(transform.scale(), wanted.scale()));
+    }
+}
+
+void VolmoObjectManager::resetSelectionTransforms()
+{
+    const Array<Object*> objects = selection();
+    if (!objects.count())
+        return;
+    recordUndoChange(withTracks(objects), true);
+    for (Object* object : objects) {
+        object->transform().setTranslation({});
+        object->transform().setRotation({});
+        object->transform().setScale({1, 1, 1});
+    }
+}
+
+void VolmoObjectManager::setSelectionEnabled(bool enabled)
+{
+    recordSelectionUndo();
+    for (Object* object : selection())
+        object->setFlag(!enabled, DAGNode::Disabled);
+}
+
+void VolmoObjectManager::finishCreation(bool frameCamera)
+{
+    updatePanel(ObjectPanel);
+    selectionChanged();
+    const QuorvaneApp& app = *getApp();
+    if (frameCamera && !app.sceneManager->cameraOffline) {
+        app.cameraManager->applyLensPreset(NormalLens, false);
+        app.cameraManager->applyViewPreset(HighRightView, false);
+    }
+}
+
+// ---- Materials
+
+static constexpr int partCount = 6;
+
+// The member that knows the object's materials: its style or, for the parts of a compound, the compound.
+static SceneMember* materialOwner(Object& object)
+{
+    if (auto* extruded = dynamic_cast<ObjectX*>(&object))
+        return extruded->style();
+    return object.scene()->selectableAncestor(&object);
+}
+
+static void recordMaterialOwners(const Array<Object*>& objects)
+{
+    Array<SceneMember*> owners;
+    for (Object* object : objects)
+        if (SceneMember* owner = materialOwner(*object); owner && owners.indexOf(owner) < 0)
+            owners.append(owner);
+    recordUndoChange(owners, true);
+}
+
+static void showEdited(const ObjectXStyle* style)
+{
+    if (style)
+        getApp()->objectStyleManager->markNeedsUpdate(style->name());
+}
+
+static bool setMaterial(Object& object, int part, const NamedRef& material)
+{
+    SceneMember* owner = materialOwner(object);
+    if (auto* style = dynamic_cast<ObjectXStyle*>(owner)) {
+        style->setMaterial(part, material.name(), true);
+        showEdited(style);
+    } else if (auto* compound = dynamic_cast<Object*>(owner)) {
+        compound->setMaterial(&object, compound->partOf(&object, part), material.name(), true);
+        compound->setChange(Object::NeedsRebuild);
+    }
+    object.setChange(Object::NeedsRebuild);
+    return owner;
+}
+
+const NamedRef* VolmoObjectManager::partMaterial(int part) const
+{
+    Object* object = currentObject();
+    return object ? object->materialRef(part, true) : nullptr;
+}
+
+bool VolmoObjectManager::setPartMaterial(Object& object, int part, const NamedRef& material)
+{
+    if (part < 0 || part >= partCount)
+        return false;
+    Array<Object*> objects;
+    objects.append(&object);
+    recordMaterialOwners(objects);
+    return setMaterial(object, part, material);
+}
+
+static bool mayReplaceMaterials(int part)
+{
+    const QuorvaneApp& app = *getApp();
+    if (app.sceneManager->quietMode)
+        return true;
+    char question[256];
+    std::snprintf(question, sizeof question, uiString(244), part + 1);
+    return alertBox(app.frameManager ? app.frameManager->frameWindow : nullptr, question, "Yes", "No") == 1;
+}
+
+bool VolmoObjectManager::setPartMaterialOfSelection(int part, const NamedRef& material)
+{
+    const Array<Object*> objects = selection();
+    if (part < 0 || part >= partCount || !objects.count())
+        return false;
+    const auto isDressedAlike = [&](Object* object) { return objects[0]->sameMaterials(1, *object); };
+    if (!std::all_of(objects.begin() + 1, objects.end(), isDressedAlike) && !mayReplaceMaterials(part))
+        return false;
+    recordMaterialOwners(objects);
+    for (Object* object : objects)
+        setMaterial(*object, part, material);
+    return true;
+}
+
+void VolmoObjectManager::resetPartMaterials()
+{
+    const Array<Object*> objects = selection();
+    recordMaterialOwners(objects);
+    for (Object* object : objects) {
+        object->resetMaterials();
+        showEdited(dynamic_cast<ObjectXStyle*>(materialOwner(*object)));
+    }
+}
+
+// ---- Bevels
+
+void VolmoObjectManager::resetProfileProperties()
+{
+    if (!currentStyle())
+        return;
+    recordStylesUndo();
+    Array<MaterialInterval> whole;
+    whole.addOne();
+    Array<ObjectXStyle*> styles;
+    selectedStyles(styles);
+    for (ObjectXStyle* style : styles) {
+        style->setPerimIntervals(-1, whole);
+        style->setHoleIntervals(-1, whole);
+        showEdited(style);
+    }
+}
+
+void VolmoObjectManager::applyProfileEdit(int contour, int kind, bool recordUndo, int currentInterval)
+{
+    ObjectXStyle *edited = shownProfileStyle(), *current = currentStyle();
+    if (!edited || !current)
+        return;
+    if (recordUndo)
+        recordStylesUndo();
+    const bool perimeter = kind == 4;
+    const CurveIntervals* source =
+        perimeter ? edited->perimMaterialIntervals(contour) : edited->holeMaterialIntervals(contour);
+    const Array<MaterialInterval> intervals = source ? source->intervals : Array<MaterialInterval>();
+    Array<ObjectXStyle*> styles;
+    selectedStyles(styles);
+    for (ObjectXStyle* style : styles) {
+        if (kind == 1) {
+            style->setFrontMaterialIndex(current->frontMaterialIndex());
+        } else if (kind == 2) {
+            style->setBackMaterialIndex(current->backMaterialIndex());
+        } else if (source) {
+            perimeter ? style->setPerimIntervals(contour, intervals) : style->setHoleIntervals(contour, intervals);
+            if (CurveIntervals* own =
+                    perimeter ? style->perimMaterialIntervals(contour) : style->holeMaterialIntervals(contour))
+                own->dragBoundary = currentInterval;
+        }
+        showEdited(style);
+    }
+}
+
+void VolmoObjectManager::showStyleInProfilePanel()
+{
+    showProfileStyle(currentStyle());
+}
+
+Profile* VolmoObjectManager::bevelProfileForMenuIndex(SceneX* scene, int i)
+{
+    const SceneX* own = getApp()->prefs->userEdgeStyles.get();
+    const int ownCount = own ? own->profileCount() : 0;
+    if (i < 0 || i >= ownCount)
+        return libraryProfileInScene(scene, i - ownCount);
+    auto* drawn = own->profileAt<ProfileI>(i);
+    char fileName[256];
+    drawn->fileName().getFileName(fileName, sizeof fileName - 1);
+    const std::string name = std::string(fileName) + ":" + drawn->layerName().cStr();
+    if (Profile* present = scene->findProfile(name.c_str()))
+        return present;
+    auto* profile = new ProfileI(scene, name.c_str(), *drawn);
+    profile->normalizeBevel();
+    return profile;
+}
+
+// ---- Styles
+
+void VolmoObjectManager::recordSelectionUndo()
+{
+    recordUndoChange(asMembers(selection()), true);
+}
+
+void VolmoObjectManager::recordStylesUndo()
+{
+    Array<ObjectXStyle*> styles;
+    selectedStyles(styles);
+    recordUndoChange(asMembers(styles), true);
+}
+
+// Gives each selected extruded object a style of its own, which `change` may edit.
+template <class Change>
+static void separateStyles(Change change)
+{
+    VolmoObjectManager& manager = *getApp()->objectManager;
+    manager.recordSelectionUndo();
+    for (Object* object : selection()) {
+        auto* extruded = dynamic_cast<ObjectX*>(object);
+        ObjectXStyle* shared = extruded ? extruded->style() : nullptr;
+        if (!shared)
+            continue;
+        char name[256];
+        uniqueSceneName(object->scene(), (std::string(object->name()) + "-style ").c_str(), name);
+        auto* style = new ObjectXStyle(object->scene(), name, *shared);
+        change(*style);
+        extruded->setStyle(style->name());
+    }
+    manager.selectionChanged();
+}
+
+void VolmoObjectManager::makeStylesUnique()
+{
+    if (currentObject())
+        separateStyles([](ObjectXStyle&) {});
+}
+
+void VolmoObjectManager::resetStylesToDefault()
+{
+    if (!currentObject())
+        return;
+    separateStyles([](ObjectXStyle& style) {
+        style.resetToDefaults();
+        if (const Profile* bevel = libraryProfileInScene(style.scene(), libraryProfileIndex("Bevel, Medium"))) {
+            style.setPerimProfile(bevel->name());
+            style.setHoleProfile(bevel->name());
+        }
+    });
+    updatePanel(PreviewPanel, 1);
+}
+
+bool VolmoObjectManager::applyObjectStyle(ObjectXStyle* style, bool share)
+{
+    Array<ObjectXStyle*> present;
+    selectedStyles(present);
+    if (!style || !present.count())
+        return false;
+    recordSelectionUndo();
+    SceneX* scene = currentScene();
+    ObjectXStyle* own = scene->findObjectStyle(style->name());
+    if (!own)
+        own = new ObjectXStyle(scene, style->name(), *style);
+    if (!share)
+        own = new ObjectXStyle(scene, *own, 3); // with materials of its own
+    for (Object* object : selection())
+        if (auto* extruded = dynamic_cast<ObjectX*>(object))
+            extruded->setStyle(own->name());
+    selectionChanged();
+    return true;
+}

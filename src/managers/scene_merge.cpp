@@ -1,0 +1,127 @@
+#include "managers/scene_merge.h"
+
+#include "anim/anim_globals.h"
+#include "anim/anim_track.h"
+#include "core/file_stream.h"
+#include "host/app.h"
+#include "managers/default_scene.h"
+#include "managers/member_copy.h"
+#include "managers/member_names.h"
+#include "modeling/character_profile.h"
+#include "scene/object.h"
+#include "scene/scene.h"
+
+#include <cstring>
+#include <string>
+
+// ---- Reading
+
+bool readSceneBlock(CommandIO& io, SceneX& scene)
+{
+    const auto* file = dynamic_cast<AFileIO*>(&io);
+    const std::string path = file ? file->inputPath() : "";
+    const int depth = io.blockStack().count(), result = io.readBlock(&scene);
+    keepDefaultMembers(&scene);
+    if (!result && io.blockStack().count() == depth)
+        return true;
+    if (result && *commandMessage)
+        getApp()->showMessage(commandMessage, false);
+    getApp()->showMessage(("Error loading scene data in file:\r  " + path).c_str(), false);
+    return false;
+}
+
+bool checkSceneImages(SceneX* scene, bool mayAsk)
+{
+    bool missing = false;
+    if (!getApp()->sceneManager->quietMode)
+        scene->mergeDuplicateImageFiles({}, &missing, mayAsk);
+    return missing;
+}
+
+// ---- Merging
+
+// A name that is free in the other scene, too
+static void takeFreeName(SceneMember& member, SceneX* other)
+{
+    char name[256];
+    uniqueSceneName(other, member.name(), name, member.scene());
+    member.rename(name);
+}
+
+// The parts of compounds and the outlines of letters: these come with their objects.
+static bool belongsToObject(SceneMember* member)
+{
+    const auto* object = dynamic_cast<Object*>(member);
+    return (object && !object->selectAsUnit) || dynamic_cast<ProfileT*>(member);
+}
+
+// Pictures have names that the program gave them, so an equal one means nothing; and no letter can stand for another.
+static bool isAlwaysNew(SceneMember* member)
+{
+    const int type = member->memberType();
+    return type == ImageMapMember || type == ImageFileMember || type == TextBlockMember ||
+           isTextCharacterObject(member);
+}
+
+int mergeScene(SceneX* target, SceneX* source, const ConflictCallback& callback)
+{
+    int answer = 0; // for all conflicts that follow
+    const auto ask = [&](SceneMember* existing, SceneMember* incoming) {
+        if (answer)
+            return answer;
+        const int given = callback ? callback(existing, incoming) : RenameMember;
+        if (given & ForAllConflicts)
+            answer = given;
+        return given;
+    };
+    const auto add = [&](SceneMember* member) {
+        // What it refers to was merged before it and is found by name: the mode for libraries never doubles that.
+        CopyMode copyMode = CopyForLibrary;
+        SceneMember* existing = target->findMember(member->name());
+        if (existing && !isStandardMember(*member)) {
+            const bool sameClass = !std::strcmp(existing->className(), member->className());
+            const int verdict = sameClass && !isAlwaysNew(member) ? ask(existing, member) : RenameMember;
+            if (verdict & IgnoreMember)
+                return;
+            if (verdict & ReplaceMember)
+                copyMode = CopyOverAcrossScenes;
+            else
+                takeFreeName(*member, target); // in the source: what refers to it follows
+        }
+        copyMemberToScene(target, member, copyMode);
+    };
+
+    if (source->animGlobals()->isModified())
+        copyMemberToScene(target, source->animGlobals(), CopyOver);
+    while (source->trackCount() && target->trackCount())
+        target->deleteMember(target->trackAt(0));
+    // Each kind refers to those before it.
+    for (int type : {TextBlockMember, CameraMember, LightMember, ImageFileMember, ImageMapMember, MaterialMember,
+                     ProfileMember, ObjectXStyleMember, ObjectMember, AnimTrackMember})
+        for (int i = 0; i < source->members(type).count(); i++) // flags may add members meanwhile
+            if (!belongsToObject(source->members(type)[i]))
+                add(source->members(type)[i]);
+    return answer;
+}
+
+// ---- Imports
+
+void renameForImport(SceneX* imported, SceneX* current)
+{
+    for (int i = 0; i < imported->textBlockCount(); i++) {
+        TextBlock* block = imported->textBlockAt(i);
+        const std::string old = block->name();
+        if (!sceneHasName(current, block->name()))
+            continue;
+        takeFreeName(*block, current);
+        Array<SceneMember*> letters;
+        block->collectCharObjects(letters);
+        for (SceneMember* letter : letters)
+            if (const std::string name = letter->name(); name.starts_with(old))
+                letter->rename((block->name() + name.substr(old.size())).c_str());
+    }
+    for (int type : {AnimTrackMember, ObjectMember, ObjectXStyleMember, MaterialMember, ProfileMember})
+        for (SceneMember* member : imported->members(type))
+            if (sceneHasName(current, member->name()) && !isStandardMember(*member) && !belongsToObject(member))
+                takeFreeName(*member, current);
+}

@@ -1,0 +1,26 @@
+// Takes whole scenes in: from command text, and into other scenes.
+#pragma once
+
+#include "scene/globals.h"
+
+#include <functional>
+
+class CommandIO;
+class SceneMember;
+
+// What becomes of a member whose name is taken. With ForAllConflicts added, of all that follow, too.
+enum ConflictAnswer { IgnoreMember = 1, ReplaceMember = 2, RenameMember = 4, ForAllConflicts = 16 };
+// Asked about two members of one class, but not about texts and pictures: these are renamed.
+using ConflictCallback = std::function<int(SceneMember* existing, SceneMember* incoming)>;
+
+// Copies all members of the source. Where a name is taken, the callback decides; without one the member is renamed, in
+// the source, too. Tracks replace all those of the target. Answers what was said for all conflicts, else 0.
+int mergeScene(SceneX* target, SceneX* source, const ConflictCallback& callback = nullptr);
+// Before a merge: what clashes with the current scene takes a free name, letters with their text.
+void renameForImport(SceneX* imported, SceneX* current);
+
+// Reads the block of a scene, whose "begin" line has been read, into the scene. False on an error, which it shows.
+bool readSceneBlock(CommandIO& io, SceneX& scene);
+
+// Image files of one path become one; then missing ones are looked for. Nothing in quiet mode. Whether any was missing.
+bool checkSceneImages(SceneX* scene, bool mayAsk);

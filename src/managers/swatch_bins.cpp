@@ -1,0 +1,42 @@
+// The folders of the user's swatches: one for each kind, with a file for each swatch.
+#include "core/folders.h"
+#include "host/app.h"
+#include "managers/scene_manager.h"
+
+#include <cstdio>
+#include <cstring>
+
+struct SwatchFolder {
+    const char *name, *extension;
+};
+static const SwatchFolder swatchFolders[] = {
+    {}, // NoSwatch
+    {"Material Swatches", ".qvm"},
+    {"Object Style Swatches", ".qvs"},
+    {"Light Swatches", ".qvl"},
+    {"Lighting Style Swatches", ".qvi"},
+};
+
+void VolmoSceneManager::swatchPath(SwatchKind kind, const char* name, FilePath& out)
+{
+    out = FilePath();
+    char fileName[264];
+    std::snprintf(fileName, 256, "%s", name);
+    if (kind == NoSwatch || !plainFileName(fileName))
+        return;
+    std::strcat(fileName, swatchFolders[kind].extension);
+
+    userDocumentsPath(out, productFolder, nullptr, true);
+    for (const char* folder : {"Quorvane Swatches", swatchFolders[kind].name}) {
+        out.createSubfolder(folder);
+        out.append(folder);
+    }
+    out.append(fileName);
+}
+
+bool VolmoSceneManager::swatchFileExists(SwatchKind kind, const char* name)
+{
+    FilePath path;
+    swatchPath(kind, name, path);
+    return !path.isEmpty() && path.exists();
+}

@@ -1,0 +1,40 @@
+// Undo and redo. Whoever changes the scene records one step just before; creating alone is recorded after.
+//
+// A step keeps copies of the members concerned, or their names, and undoing it puts these back. It goes into the
+// history of the scene that holds the first member of the list. Nothing is recorded for an empty list.
+#pragma once
+
+#include "core/array.h"
+#include "scene/globals.h"
+
+class SceneMember;
+
+// The numbers are those of UndoLevel::kind.
+enum UndoStepKind {
+    UndoCreated = 0,
+    UndoDeleted = 1,
+    UndoChanged = 3,
+    UndoRenamed = 4,
+    UndoRegrouped = 5,
+    UndoTextEdited = 6
+};
+
+// `sharesProfiles`: the change leaves profiles and styles alone, so that copied objects may refer to the present ones.
+void recordUndoCreated(const Array<SceneMember*>& members);
+void recordUndoCreatedOne(SceneMember* member);
+void recordUndoDeleted(const Array<SceneMember*>& members);
+void recordUndoChange(const Array<SceneMember*>& members, bool sharesProfiles);
+void recordUndoChangeOne(SceneMember* member, bool sharesProfiles);
+// The text block first, then all tracks of the scene, then the block's objects.
+void recordUndoTextEdit(const Array<SceneMember*>& members, bool sharesProfiles);
+void recordUndoRename(SceneX* scene, const char* oldName, const char* newName);
+void recordUndoRegroup(const Array<SceneMember*>& objects);
+
+// What was undone, for the panels to follow: a MemberType. -1: nothing to undo, or memory ran out and all steps are
+// lost.
+int undoLastStep(SceneX* scene);
+int redoNextStep(SceneX* scene);
+
+void getUndoRedoCounts(SceneX* scene, int& undoCount, int& redoCount); // 0 and 0 without a scene
+void clearUndoHistory(SceneX* scene);
+void setUndoLevels(SceneX* scene, int n); // 1 to 100; all steps are lost

@@ -1,0 +1,235 @@
+#include "views/text_layout.h"
+
+#include "ui/device.h"
+#include "ui/picture.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+static const int margin = 5; // of the wrap width, kept free on the right
+
+// ---- Measuring
+
+namespace
+{
+
+// Measures in the fonts of the attributes. Neighbours share an attribute, so the font is asked once for each run, and
+// once for each of its characters.
+class Ruler
+{
+public:
+    // A line as it is with a character of this attribute alone, but for its width.
+    const TextLine& lineWith(const TextAttr& attr)
+    {
+        if (m_attr == &attr)
+            return m_line;
+        m_attr = &attr;
+        m_advances.clear();
+        TEXTMETRIC metrics{};
+        if (attr.gdiFont) {
+            SelectObject(m_screen.dc(), attr.gdiFont);
+            GetTextMetrics(m_screen.dc(), &metrics);
+        }
+        m_line.ascent = metrics.tmAscent;
+        m_line.depth = metrics.tmDescent + metrics.tmExternalLeading;
+        m_line.height = m_line.ascent + m_line.depth;
+        m_line.leading = attr.effectiveLeading();
+        return m_line;
+    }
+
+    int advance(const TextAttr& attr, int code)
+    {
+        lineWith(attr);
+        const auto [known, isNew] = m_advances.try_emplace(code, 0);
+        if (isNew && attr.gdiFont) {
+            int width = 0;
+            GetCharWidth32W(m_screen.dc(), UINT(code), UINT(code), &width);
+            known->second = int(width * attr.widthScale / 100);
+        }
+        return known->second;
+    }
+
+private:
+    qvDevice m_screen;
+    const TextAttr* m_attr = nullptr; // whose font is selected
+    TextLine m_line;
+    std::unordered_map<int, int> m_advances; // by code
+};
+
+}
+
+static void raise(TextLine& line, const TextLine& part)
+{
+    line.height = std::max(line.height, part.height);
+    line.ascent = std::max(line.ascent, part.ascent);
+    line.depth = std::max(line.depth, part.depth);
+    line.leading = std::max(line.leading, part.leading);
+}
+
+// ---- Lines
+
+void breakLines(TextBlock& block, Array<TextLine>& lines, int maxWidth, const TextAttr& defaultAttr)
+{
+    Ruler ruler;
+    const int count = block.charCount();
+    lines.clear();
+    TextLine line = ruler.lineWith(count ? *block.attrAt(0) : defaultAttr);
+    line.hardBreak = true;
+    int solidWidth = 0; // without the white space at the end
+    const auto startLine = [&](const TextLine& next) {
+        line.width = solidWidth;
+        lines.append(line);
+        line = next;
+        solidWidth = 0;
+    };
+    // A line takes its size from its own characters. Until it has one, it has that of the return before it.
+    const auto add = [&](const TextLine& part, int firstChar) {
+        if (firstChar == line.firstChar) {
+            line.height = line.ascent = line.depth = 0;
+            line.leading = part.leading;
+        }
+        raise(line, part);
+        line.width += part.width;
+    };
+
+    for (int i = 0; i < count;) {
+        TextChar& character = block.chars[i];
+        const TextAttr& attr = *block.attrAt(i);
+        if (character.code == 13) {
+            TextLine next = ruler.lineWith(attr);
+            line.depth = std::max(line.depth, next.depth);
+            character.width = 0;
+            next.firstChar = ++i;
+            next.hardBreak = true;
+            startLine(next);
+            continue;
+        }
+        const auto widthOf = [&](const TextChar& c, const TextAttr& a) {
+            return ruler.advance(a, c.code) + (a.spacing + a.kerning) * a.emWidthValue * 0.001;
+        };
+        if (character.isSpace()) { // the codes 1 and 10 take no room
+            TextLine space = ruler.lineWith(attr);
+            space.width = character.code == ' ' ? ruler.advance(attr, ' ') : 0;
+            character.width = character.code == ' ' ? widthOf(character, attr) : 0;
+            add(space, i++);
+            continue;
+        }
+        TextLine word;
+        word.firstChar = i;
+        for (; i < count && !block.chars[i].isSpace(); i++) {
+            const TextAttr& own = *block.attrAt(i);
+            raise(word, ruler.lineWith(own));
+            block.chars[i].width = widthOf(block.chars[i], own);
+            word.width = int(word.width + block.chars[i].width);
+        }
+        word.leading = int(word.leading);
+        if (word.firstChar != line.firstChar && line.width + word.width > maxWidth - margin) {
+            TextLine next;
+            next.firstChar = word.firstChar;
+            startLine(next);
+        }
+        add(word, word.firstChar);
+        solidWidth = line.width;
+    }
+    lines.append(line);
+}
+
+// ---- Places
+
+// Widens the characters from `first` to `last` until they fill the width: the white space or, with `forceAll`, the
+// letters of a single word.
+static void justifyRange(int maxWidth, Array<TextChar>& chars, int first, int last, bool forceAll)
+{
+    while (last >= first && chars[last].isSpace())
+        last--;
+    int spaces = 0, total = 0;
+    for (int i = first; i <= last; i++) {
+        spaces += chars[i].isSpace();
+        total = int(total + chars[i].width);
+    }
+    const int gaps = spaces ? spaces : forceAll ? last - first : 0;
+    const double extra = gaps ? double(maxWidth - total - margin) / gaps : 0;
+    if (total == 0 || (!spaces && extra < 0))
+        return;
+    double exact = 0;
+    int given = 0;
+    for (int i = first; i < last; i++)
+        if (!spaces || chars[i].isSpace()) {
+            exact += extra;
+            chars[i].width += int(exact) - given;
+            given = int(exact);
+        }
+}
+
+static void drawCharacter(const TextDrawing& drawing, const TextAttr& attr, int code, int x, int baseline)
+{
+    const int width = attr.maxCharWidth, height = attr.ascent + attr.descent;
+    if (!attr.gdiFont || width < 1 || height < 1)
+        return;
+    WCHAR text[] = {WCHAR(code), 0};
+    const auto draw = [&](HDC device, int left, int top) {
+        const HGDIOBJ previous = SelectObject(device, attr.gdiFont);
+        RECT cell{left, top, left + width, top + height};
+        SetBkMode(device, TRANSPARENT);
+        DrawTextExW(device, text, 1, &cell, DT_NOPREFIX, nullptr);
+        SelectObject(device, previous);
+    };
+    if (attr.widthScale == 100 && attr.heightScale == 100)
+        return draw(drawing.device, x, baseline - attr.ascent);
+    // White on black, stretched, and turned black on the way to the device
+    qvPicture glyph(width, height, 32);
+    const qvDevice image(glyph);
+    SetTextColor(image.dc(), RGB(255, 255, 255));
+    draw(image.dc(), 0, 0);
+    StretchBlt(drawing.device, x, int(baseline - attr.ascent * attr.heightScale / 100),
+               int(width * attr.widthScale / 100), int(height * attr.heightScale / 100), image.dc(), 0, 0, width,
+               height, SRCINVERT);
+}
+
+void placeCharacters(TextBlock& block, Array<TextLine>& lines, int maxWidth, const TextAttr& defaultAttr,
+                     const TextDrawing* drawing)
+{
+    if (drawing)
+        SetTextColor(drawing->device, RGB(0, 0, 0));
+    int baseline = 0;
+    for (int k = 0; k < lines.count(); k++) {
+        TextLine& line = lines[k];
+        const bool isLast = k + 1 == lines.count();
+        const int end = isLast ? block.charCount() : lines[k + 1].firstChar;
+        const TextAttr* first = block.attrAt(line.firstChar);
+        const int alignment = (first ? first : &defaultAttr)->alignment, room = maxWidth - line.width - margin;
+        line.offsetX = alignment == AlignCenter ? room / 2 : alignment == AlignRight ? room : 0;
+        if (alignment == AlignJustifyAll || (alignment == AlignJustify && !isLast && !lines[k + 1].hardBreak))
+            justifyRange(maxWidth, block.chars, line.firstChar, end - 1, alignment == AlignJustifyAll);
+
+        baseline += int(line.leading);
+        int x = line.offsetX;
+        for (int i = line.firstChar; i < end; i++) {
+            TextChar& character = block.chars[i];
+            const TextAttr& attr = *block.attrAt(i);
+            const int shifted = int(baseline - line.height * attr.baseShift / 100);
+            character.posX = x + 2.5 - maxWidth / 2.0;
+            character.posY = shifted;
+            character.baseY = baseline - line.leading;
+            character.baseShift = baseline - shifted;
+            if (drawing && !character.isSpace())
+                drawCharacter(*drawing, attr, character.code, x - drawing->scrollX + margin,
+                              shifted + drawing->offsetY - drawing->scrollY + margin);
+            x = int(x + character.width);
+        }
+    }
+}
+
+// ---- Both
+
+void layoutTextBlock(TextBlock& block, Array<TextLine>& lines, int maxWidth, const TextAttr& defaultAttr,
+                     const TextDrawing* drawing)
+{
+    breakLines(block, lines, maxWidth, defaultAttr);
+    placeCharacters(block, lines, maxWidth, defaultAttr, drawing);
+}
+
+void layoutTextBlock(TextBlock& block)
+{
+    layoutTextBlock(block, block.lines, block.maxWidth, TextAttr());
+}

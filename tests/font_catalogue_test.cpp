@@ -1,0 +1,61 @@
+// The catalogue of installed fonts, and how their names are sorted into families.
+#include "managers/font_catalogue.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstring>
+#include <filesystem>
+#include <string>
+
+#include "platform/own.h"
+
+TEST(FontCatalogue, KnowsTheInstalledFonts)
+{
+    const std::vector<FontRecord> fonts = findInstalledFonts();
+    for (size_t i = 0; i < fonts.size(); i++) {
+        EXPECT_TRUE(std::filesystem::exists(plat::toLinux(fonts[i].path))) << fonts[i].path;
+        if (i) {
+            EXPECT_LE(std::strcmp(fonts[i - 1].menuName, fonts[i].menuName), 0) << fonts[i].menuName;
+        }
+    }
+    const struct {
+        const char *face, *family;
+        int weight;
+        bool italic;
+    } known[] = {
+        {"Liberation Sans", "Liberation Sans", 400, false},
+        {"Liberation Sans Bold", "Liberation Sans", 700, false},
+        {"Liberation Sans Narrow Bold Italic", "Liberation Sans Narrow", 700, true},
+        {"DejaVu Sans Bold Oblique", "DejaVu Sans", 700, true},
+        {"Arial Bold Italic", "Arial", 700, true}, // has a stand-in
+    };
+    for (const auto& [face, family, weight, italic] : known) {
+        const auto font = std::find_if(fonts.begin(), fonts.end(),
+                                       [face = face](const FontRecord& f) { return !std::strcmp(f.faceName, face); });
+        ASSERT_NE(font, fonts.end()) << face;
+        EXPECT_STREQ(font->family, family);
+        EXPECT_EQ(font->weight, weight) << face;
+        EXPECT_EQ(font->italic, italic) << face;
+    }
+}
+
+TEST(FontCatalogue, SplitsNamesIntoFamilyAndStyle)
+{
+    const struct {
+        const char *name, *family, *style;
+    } cases[] = {
+        {"Arial", "Arial", "Plain"},
+        {"Arial Bold Italic", "Arial", "Bold Italic"},
+        {"Futura-BoldOblique", "Futura", "BoldOblique"}, // a glued word goes with the separate one before it
+        {"Gill SansMT", "Gill SansMT", "Plain"},         // and stays alone
+        {"Gill SansMT Light", "Gill SansMT", "Light"},
+        {"Copperplate33bc", "Copperplate", "33bc"},
+        {"Bold", "Bold", "Plain"},
+        {"", "", "Plain"},
+    };
+    for (const auto& [name, family, style] : cases) {
+        EXPECT_EQ(fontFamilyName(name), family);
+        EXPECT_EQ(fontStyleLabel(family, name), style) << name;
+    }
+}

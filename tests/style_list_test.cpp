@@ -1,0 +1,158 @@
+#include "managers/style_list.h"
+
+#include "scene/node.h"
+#include "scene/scene.h"
+#include "views/style.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+// A preset as real ones are: with a cell it keeps its member, and when it is deleted it lets it go.
+class TestStyle : public VolmoStyle
+{
+public:
+    explicit TestStyle(SceneMember* member) : m_member(member->ref()), m_scene(member->scene()) {}
+    ~TestStyle() override { keepMember(false); }
+
+    VolmoStyle* clone() const override { return new TestStyle(new Group(m_scene, name())); }
+    SceneX* scene() const override { return m_scene; }
+    const char* name() const override { return m_member.name(); }
+    bool rename(const char*) override { return false; }
+    const NamedRef& memberRef() const override { return m_member; }
+    void setMember(const NamedRef& member, SceneX* scene) override
+    {
+        m_member = member;
+        if (scene)
+            m_scene = scene;
+    }
+    int binRow() const override { return m_row; }
+    int binColumn() const override { return m_column; }
+    void setBinCell(int row, int column) override
+    {
+        m_row = row, m_column = column;
+        keepMember(row >= 0 && column >= 0);
+    }
+    int selection() const override { return m_selection; }
+    void setSelection(int selection) override { m_selection = selection; }
+
+    qvPicture* thumbnail(int, int) override { return nullptr; }
+    qvPicture* renderThumbnail(int, int) override { return nullptr; }
+    void setThumbnail(qvPicture*) override {}
+    void setThumbnailDirty(bool) override {}
+    bool hasMissingImages() override { return false; }
+    void collectMissingImages(Array<ImageFile*>&) override {}
+    int write(CommandIO&) override { return 0; }
+    Registry& keywordTable() override { return newKeywordTable({}); }
+    const char* className() const override { return "TestStyle"; }
+
+private:
+    void keepMember(bool on)
+    {
+        if (auto* member = memberAs<SceneMember>(m_member))
+            member->keep = on;
+    }
+
+    NamedRef m_member;
+    SceneX* m_scene;
+    int m_row = StyleList::NextFreeCell, m_column = StyleList::NextFreeCell;
+    int m_selection = NotSelected;
+};
+
+class StyleListTest : public testing::Test
+{
+protected:
+    VolmoStyle* make(const char* name, SceneX* in = nullptr)
+    {
+        SceneX* owner = in ? in : &scene;
+        SceneMember* member = owner->findMember(name);
+        return new TestStyle(member ? member : new Group(owner, name));
+    }
+    VolmoStyle* add(const char* name, int row, int column) { return list.place(make(name), row, column); }
+
+    // All presets in list order: "a00 b04 c-" for a in the first cell, b in the fifth, and c without one.
+    std::string cells() const
+    {
+        std::string text;
+        for (int i = 0; i < list.count(); i++) {
+            const VolmoStyle& style = *list.at(i);
+            text += (i ? " " : "") + std::string(style.name());
+            text += style.binRow() < 0 ? "-" : std::to_string(style.binRow()) + std::to_string(style.binColumn());
+        }
+        return text;
+    }
+
+    SceneX scene{"scene"}, library{"library"};
+    StyleList list{5};
+};
+
+TEST_F(StyleListTest, PlacesPacksAndMoves)
+{
+    add("a", 0, 0);
+    add("b", 2, 1);
+    add("c", 0, 3);
+    VolmoStyle* d = add("d", StyleList::NotPlaced, StyleList::NotPlaced);
+    EXPECT_EQ(cells(), "a00 b21 c03 d-");
+    EXPECT_EQ(list.rowCount(), 3);
+
+    list.packSlots();
+    EXPECT_EQ(cells(), "a00 c01 b02 d-");
+    EXPECT_EQ(list.rowCount(), 1);
+
+    list.moveBefore(d, list.at(1)); // gets a cell
+    EXPECT_EQ(cells(), "a00 d01 c02 b03");
+    list.moveBefore(list.at(3), list.at(0));
+    EXPECT_EQ(cells(), "b00 a01 d02 c03");
+
+    add("e", StyleList::NextFreeCell, StyleList::NextFreeCell);
+    add("f", StyleList::NextFreeCell, StyleList::NextFreeCell);
+    EXPECT_EQ(cells(), "b00 a01 d02 c03 e04 f10");
+    list.setColumns(2);
+    EXPECT_EQ(cells(), "b00 a01 d10 c11 e20 f21");
+
+    add("g", 0, 1); // takes the cell of another one
+    EXPECT_EQ(list.cellAt(0, 1), list.at(6));
+    EXPECT_EQ(list.at(1)->binRow(), StyleList::NotPlaced);
+    VolmoStyle* copy = list.addCopy(list.at(0), true);
+    EXPECT_STREQ(copy->name(), "b.1");
+    EXPECT_EQ(copy, list.cellAt(3, 0));
+}
+
+TEST_F(StyleListTest, AnotherPresetOfTheSameNameHandsItsMemberOver)
+{
+    VolmoStyle* gold = add("gold", 0, 2);
+    SceneMember* member = scene.findMember("gold");
+
+    // The same member: it stays kept although the preset that came second is deleted.
+    EXPECT_EQ(add("gold", StyleList::NextFreeCell, StyleList::NextFreeCell), gold);
+    EXPECT_EQ(cells(), "gold02");
+    EXPECT_TRUE(member->keep);
+
+    // One from a library, with a cell of its own. The old member may go.
+    EXPECT_EQ(list.place(make("gold", &library), 1, 0), gold);
+    EXPECT_EQ(cells(), "gold10");
+    EXPECT_EQ(gold->scene(), &library);
+    EXPECT_TRUE(library.findMember("gold")->keep);
+    EXPECT_FALSE(member->keep);
+
+    list.remove(gold);
+    EXPECT_FALSE(library.findMember("gold")->keep);
+    EXPECT_EQ(list.count(), 0);
+}
+
+TEST_F(StyleListTest, Selects)
+{
+    VolmoStyle* a = add("a", 0, 0);
+    VolmoStyle* b = add("b", 0, 1);
+    list.select(a, true);
+    list.select(b, true);
+    EXPECT_EQ(list.firstSelected(), a);
+    EXPECT_EQ(b->selection(), VolmoStyle::AddedToSelection);
+    list.select(b, true);
+    EXPECT_EQ(list.selectedCount(), 1);
+    list.select(b, false);
+    EXPECT_EQ(list.firstSelected(), b);
+    EXPECT_EQ(list.selectedCount(), 1);
+    list.select(nullptr, false);
+    EXPECT_EQ(list.selectedCount(), 0);
+}

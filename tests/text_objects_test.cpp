@@ -1,0 +1,203 @@
+// 3D text as objects: what becomes of them when the text is edited, when letters are deleted, and by undo.
+#include "../tools/typed_text.h"
+#include "application.h"
+#include "managers/text_fonts.h"
+#include "modeling/character_profile.h"
+#include "modeling/extruded_object.h"
+#include "play.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <cstring>
+#include <sstream>
+
+class TextObjects : public testing::Test
+{
+protected:
+    TestApplication application;
+    SceneX& scene() const { return application.scene(); }
+    VolmoObjectManager& manager = *application.app->objectManager;
+
+    // Every object with the depth of its style and the middle of its place in the world, in the order of the scene
+    std::string objects() const
+    {
+        std::ostringstream out;
+        for (int i = 0; i < scene().objectCount(); i++) {
+            auto& letter = *scene().objectAt<ObjectX>(i);
+            const Box3 box = letter.qualityWorldBounds(PreviewQuality);
+            out << letter.name() << " " << letter.style()->depth() << " at " << std::lround(box.xmin + box.xmax) << ","
+                << std::lround(box.ymin + box.ymax) << "\n";
+        }
+        return out.str();
+    }
+    // What stands behind the name of the text: "A|space|B"
+    std::string letters() const
+    {
+        std::string letters;
+        for (int i = 0; i < scene().objectCount(); i++) {
+            const std::string name = scene().objectAt(i)->name();
+            const size_t start = name.find(' ') + 1;
+            letters += (i ? "|" : "") + name.substr(start, name.find('.') - start);
+        }
+        return letters;
+    }
+};
+
+static const TextAttr& sans()
+{
+    static const TextAttr attr = textAttr("Liberation Sans", 100, AlignLeft);
+    return attr;
+}
+
+TEST_F(TextObjects, FollowTheTextThroughEditsAndUndo)
+{
+    for (bool centre : {false, true})
+        for (bool whitespaces : {false, true}) {
+            SCOPED_TRACE(std::string(centre ? "centred" : "") + (whitespaces ? " with white space" : ""));
+            std::vector<std::string> states{objects()};
+            const auto expectLetters = [&](const char* visible, const char* all) {
+                EXPECT_EQ(letters(), whitespaces ? all : visible);
+                states.push_back(objects());
+            };
+            TextBlock* text = typeText("A\rB", sans(), centre, whitespaces);
+            ASSERT_TRUE(text);
+            expectLetters("A|B", "A|Return|B");
+            editText(*text, [](TextBlock& edited) { insertText(edited, 1, " A", sans()); });
+            expectLetters("A|A|B", "A|space|A|Return|B");
+            editText(*text, [](TextBlock& edited) { edited.deleteRange(0, 2); });
+            expectLetters("A|B", "A|Return|B");
+            EXPECT_FALSE(editText(*text, [](TextBlock& edited) { edited.deleteRange(0, edited.charCount()); }));
+            expectLetters("", "");
+            EXPECT_EQ(scene().textBlockCount(), 0);
+
+            for (size_t i = states.size() - 1; i-- > 0;) {
+                application.app->sceneManager->undo();
+                EXPECT_EQ(objects(), states[i]) << "undone to " << i;
+            }
+            EXPECT_EQ(scene().textBlockCount(), 0);
+            for (size_t i = 1; i < states.size(); i++) {
+                application.app->sceneManager->redo();
+                EXPECT_EQ(objects(), states[i]) << "redone to " << i;
+            }
+        }
+}
+
+TEST_F(TextObjects, NewLettersLookLikeTheirNeighbours)
+{
+    TextBlock* text = typeText("ABC", sans(), false);
+    for (int i = 0; i < 3; i++)
+        scene().objectAt<ObjectX>(i)->style()->setDepth(10 * (i + 1));
+    editText(*text, [](TextBlock& edited) {
+        insertText(edited, 3, "de", sans());
+        insertText(edited, 1, "f", sans());
+        insertText(edited, 0, "g", sans());
+        edited.chars[5].origIndex = -100; // typed beside the first letter
+        edited.chars[6].origIndex = 1 - 99;
+    });
+    std::string depths;
+    for (int i = 0; i < scene().objectCount(); i++)
+        depths += scene().objectAt(i)->name() + 10 +
+                  std::to_string(int(scene().objectAt<ObjectX>(i)->style()->depth())) + " ";
+    EXPECT_EQ(depths, "g10 A10 f10 B20 C30 d10 e20 ");
+}
+
+// A text that was moved and turned stays where it is.
+TEST_F(TextObjects, EditsLeaveTheTextInPlace)
+{
+    for (bool centre : {false, true}) {
+        TextBlock* text = typeText("ABC", sans(), centre);
+        const auto middleOf = [&] {
+            Box3 all;
+            for (int i = 0; i < scene().objectCount(); i++)
+                all.merge(scene().objectAt(i)->qualityWorldBounds(PreviewQuality));
+            return Vec3(all.xmin + all.xmax, all.ymin + all.ymax, all.zmin + all.zmax) * 0.5;
+        };
+        if (centre) {
+            EXPECT_LT(length(middleOf()), 1e-4);
+        }
+        const Matrix4 turn = Matrix4().setEulerRotation(0, 0, 90) * Matrix4().setTranslation(500, 0, 0);
+        for (int i = 0; i < 3; i++) {
+            Transform& place = scene().objectAt(i)->transform();
+            place.setMatrix(place.matrix() * turn);
+        }
+        const Vec3 before = middleOf();
+        const Box3 first = scene().objectAt(0)->qualityWorldBounds(PreviewQuality);
+        editText(*text, [](TextBlock& edited) { insertText(edited, 3, "DEF", sans()); });
+        const Vec3 after = middleOf();
+        if (centre) {
+            EXPECT_LT(length(after - before), 1e-4);
+        } else {
+            EXPECT_NEAR(scene().objectAt(0)->qualityWorldBounds(PreviewQuality).ymin, first.ymin, 1e-4);
+        }
+        // The same text, no longer centred, or centred now
+        editText(*text, [](TextBlock& edited) { edited.centerTextBlock = !edited.centerTextBlock; });
+        editText(*text, [](TextBlock& edited) { edited.centerTextBlock = !edited.centerTextBlock; });
+        EXPECT_LT(length(middleOf() - after), 1e-4);
+        editText(*text, [](TextBlock& edited) { edited.deleteRange(0, edited.charCount()); });
+    }
+}
+
+TEST_F(TextObjects, DeletedLettersLeaveTheirText)
+{
+    typeText("A B\rCA", sans(), false);
+    const std::string before = objects();
+    for (int first : {0, 1, 3}) { // the last time with its neighbour, so that all are gone
+        SCOPED_TRACE(first);
+        scene().select(scene().objectAt(first));
+        if (first == 3)
+            for (int i = 0; i < 3; i++)
+                scene().addToSelection(scene().objectAt(i), true);
+        manager.deleteSelection(true);
+        EXPECT_EQ(scene().textBlockCount(), first < 3);
+        EXPECT_EQ(scene().objectCount(), first < 3 ? 3 : 0);
+        for (int i = 0; i < scene().objectCount(); i++) {
+            const TextChar* character = scene().objectAt<ObjectX>(i)->textChar();
+            ASSERT_TRUE(character);
+            EXPECT_EQ(character->code, scene().objectAt(i)->name()[10]);
+        }
+        application.app->sceneManager->undo();
+        EXPECT_EQ(objects(), before);
+    }
+}
+
+// On a machine without the font, undo must not give the title another one.
+TEST_F(TextObjects, KeepOutlinesWithoutTheirFont)
+{
+    TextBlock* text = typeText("ABA", sans(), false);
+    for (const auto& attr : text->attrs)
+        std::strcpy(attr->name, "Not Installed");
+    scene().select(scene().objectAt(1));
+    const std::string before = objects();
+    manager.deleteSelection(true);
+    EXPECT_EQ(scene().objectCount(), 2);
+    application.app->sceneManager->undo();
+    EXPECT_EQ(objects(), before);
+    manager.refreshAllTextBlocks();
+    EXPECT_EQ(objects(), before);
+}
+
+TEST_F(TextObjects, ShareFontsAndReportMissingOnes)
+{
+    TextBlock* text = typeText("AB", sans(), false);
+    const TextAttr serif = textAttr("Liberation Serif", 40);
+    editText(*text, [&](TextBlock& edited) {
+        insertText(edited, 2, "C", serif);
+        insertText(edited, 3, "D", textAttr("Liberation Sans", 30));
+    });
+    ASSERT_EQ(text->fonts.count(), 2);
+    for (int i = 0; i < 4; i++) {
+        const Quorvane::Font& font = *text->fonts[text->attrAt(i)->index];
+        EXPECT_STREQ(font.name(), text->attrAt(i)->name);
+        EXPECT_GT(font.advance(text->chars[i].code), 0);
+    }
+
+    const char* const names[] = {"One", "Two", "Three", "Four"};
+    text->appendAttr();
+    for (int i = 0; i < 4; i++)
+        std::strcpy(text->attrs[i]->name, names[i]);
+    const auto report = [&] { EXPECT_FALSE(reportMissingFonts(*text, nullptr, true, true)); };
+    play(report, "expect \"Unable to find 4 fonts.*- One*- Two*- Three*...*\" text active\nanswer Cancel");
+    EXPECT_FALSE(hasMissingFont(*text)); // they were replaced all the same
+    EXPECT_TRUE(reportMissingFonts(*text, nullptr, true, true));
+}

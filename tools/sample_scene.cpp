@@ -1,0 +1,123 @@
+// Makes the sample: a project with a gold title, and a picture to put it into.
+//     sample_scene SCENE.qvp [PICTURE.png]
+//
+// The title is made by the operations that a user's clicks call, with the settings of a new user.
+#include "host/plug.h"
+#include "host/prefs.h"
+#include "landscape.h"
+#include "managers/camera_manager.h"
+#include "managers/default_scene.h"
+#include "managers/text_manager.h"
+#include "modeling/extrusion_style.h"
+#include "own_settings.h"
+#include "platform/own.h"
+#include "render/scene_renderer.h"
+#include "scene/image_map.h"
+#include "scene/light.h"
+#include "scene/material.h"
+#include "scene/primitive_object.h"
+#include "typed_text.h"
+
+#include <filesystem>
+#include <memory>
+
+static const char font[] = "Liberation Sans Bold";
+
+// Polished gold: it mirrors the picture that the title is put into.
+static MaterialX* makeGold(SceneX& scene)
+{
+    auto* picture = new ImageMap(&scene, "Host Picture");
+    picture->setImagePath("|ExtMapBGMedia");
+    auto* gold = new MaterialX(&scene, "Gold");
+    gold->setDiffuse({0.95f, 0.60f, 0.07f, 1});
+    gold->setSpecular(25, 1);
+    gold->setReflectionMap(picture->name());
+    gold->setReflectivity(0.18);
+    gold->flags |= MaterialX::ReflectionMapFlag;
+    return gold;
+}
+
+static void makeTitle()
+{
+    VolmoObjectManager& objects = *getApp()->objectManager;
+    SceneX& scene = *currentScene();
+    typeText("Volumora", textAttr(font, 90), true);
+    objects.finishCreation(true); // aims the camera, while there is no ground yet
+    CameraX& camera = *currentCamera();
+    applyLensText(&camera, "#35");
+    camera.setTumbleLeftRight(18);
+    camera.setTumbleUpDown(-10);
+    camera.frameAll(0.05, false);
+
+    Profile* bevel = libraryProfileInScene(&scene, libraryProfileIndex("Bevel, Medium"));
+    Array<ObjectXStyle*> styles;
+    objects.selectedStyles(styles);
+    for (ObjectXStyle* style : styles) {
+        style->setDepth(30);
+        style->setPerimProfile(bevel->name());
+    }
+    for (int i = 0; i < scene.objectCount(); i++)
+        scene.objectAt(i)->setSmoothnessRender(200);
+    objects.setPartMaterialOfSelection(0, makeGold(scene)->ref());
+}
+
+// Invisible, but for the shadows on it
+static void makeGround()
+{
+    SceneX& scene = *currentScene();
+    Box3 title;
+    for (int i = 0; i < scene.objectCount(); i++)
+        title.merge(scene.objectAt(i)->qualityWorldBounds(FinalQuality));
+    auto* shadows = new MaterialX(&scene, "Shadows");
+    shadows->style = MaterialX::SHADOW_CATCHER;
+    ObjectP* ground = ObjectP::makePlane(&scene, "Ground", 1000, 600, 0);
+    ground->transform().setRotation({-90, 0, 0});
+    ground->transform().setTranslation({0, title.ymin, 0});
+    for (int slot = 0; slot < 6; slot++)
+        ground->setMaterialByName(slot, shadows->name(), true);
+}
+
+// The sun stands low behind the title, so that its shadow falls to the front. Another light shines on the letters.
+static void setLights()
+{
+    SceneX& scene = *currentScene();
+    LightX &sun = *scene.findLight("Light 1"), &front = *scene.findLight("Light 4");
+    sun.transform().setRotation({-28, -140, 0});
+    sun.setShadow(true);
+    sun.setShadowSoftness(50);
+    sun.setShadowDarkness(0.6);
+    front.setFlag(false, DAGNode::Disabled);
+    front.setColor({1, 0.95f, 0.9f, 1});
+    front.setIntensity(0.85);
+    front.transform().setRotation({-45, -50, 0});
+    getApp()->prefs->setShadowQuality(2048);
+    getApp()->sceneManager->renderer->setAntiAliasPreset(10);
+}
+
+int main(int argc, char** argv)
+{
+    if (argc < 2) {
+        std::fprintf(stderr, "sample_scene SCENE.qvp [PICTURE.png]\n");
+        return 2;
+    }
+    bool isInstalled;
+    VolmoTextManager::findFont(font, &isInstalled);
+    if (!isInstalled) {
+        std::fprintf(stderr, "The font %s isn't installed.\n", font);
+        return 1;
+    }
+    const OwnSettings settings;
+    const std::unique_ptr<VolumoraPlug> plug(newVolumoraPlug(3));
+    int result = plug->start(0);
+    if (!result) {
+        makeTitle();
+        makeGround();
+        setLights();
+        qvFileSpec file(plat::fromLinux(std::filesystem::absolute(argv[1]).c_str()).c_str());
+        result = getApp()->sceneManager->saveProject(file, false);
+    }
+    plug->destroyApp();
+    if (!result && argc > 2 && !savePicture(paintLandscape(900, 600), argv[2]))
+        result = -1;
+    return result ? 1 : 0;
+}
