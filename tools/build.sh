@@ -9,4 +9,4 @@ tools/install_packages.sh g++ cmake ninja-build pkg-config \
     libgtest-dev libbenchmark-dev libegl-mesa0 libgl1-mesa-dri fonts-liberation fonts-dejavu-core
 [ -f "build/$kind/build.ninja" ] ||
     cmake -S . -B "build/$kind" -G Ninja -DCHECKS="$([ "$kind" = checks ] && echo ON || echo OFF)" >/dev/null
-cmake --build "build/$kind" ${@:+--target "$@"}
+cmake --build "build/$kind" ${@:+--target "$@"} -- $([ -t 2 ] || echo --quiet)   # progress is for people

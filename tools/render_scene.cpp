@@ -1,6 +1,7 @@
 // Renders a project file, or the text of a scene, to a picture:
 //     render_scene FILE OUT.png [--size WIDTHxHEIGHT] [--level N] [--softness R] [--opengl] [--shadows]
 //                  [--background RRGGBB]
+#include "managers/preset_library.h"
 #include "picture_file.h"
 #include "render/scene_renderer.h"
 #include "render/texture.h"
@@ -16,6 +17,7 @@ int main(int argc, char** argv)
                              "[--shadows] [--background RRGGBB]\n");
         return 2;
     }
+    initStartupResources(); // the bevels
     static TextureCache textures;
     setSceneTextures([] { return &textures; });
 

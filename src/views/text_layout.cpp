@@ -4,7 +4,7 @@
 #include "ui/picture.h"
 
 #include <algorithm>
-#include <unordered_map>
+#include <iterator>
 
 static const int margin = 5; // of the wrap width, kept free on the right
 
@@ -24,7 +24,7 @@ public:
         if (m_attr == &attr)
             return m_line;
         m_attr = &attr;
-        m_advances.clear();
+        std::fill(std::begin(m_advances), std::end(m_advances), Advance());
         TEXTMETRIC metrics{};
         if (attr.gdiFont) {
             SelectObject(m_screen.dc(), attr.gdiFont);
@@ -40,20 +40,24 @@ public:
     int advance(const TextAttr& attr, int code)
     {
         lineWith(attr);
-        const auto [known, isNew] = m_advances.try_emplace(code, 0);
-        if (isNew && attr.gdiFont) {
+        Advance& known = m_advances[code % std::size(m_advances)];
+        if (known.code != code) {
             int width = 0;
-            GetCharWidth32W(m_screen.dc(), UINT(code), UINT(code), &width);
-            known->second = int(width * attr.widthScale / 100);
+            if (attr.gdiFont)
+                GetCharWidth32W(m_screen.dc(), UINT(code), UINT(code), &width);
+            known = {code, int(width * attr.widthScale / 100)};
         }
-        return known->second;
+        return known.width;
     }
 
 private:
     qvDevice m_screen;
     const TextAttr* m_attr = nullptr; // whose font is selected
     TextLine m_line;
-    std::unordered_map<int, int> m_advances; // by code
+
+    struct Advance {
+        int code = -1, width = 0;
+    } m_advances[256]; // of the characters last seen, by the low byte of the code
 };
 
 }
@@ -92,6 +96,11 @@ void breakLines(TextBlock& block, Array<TextLine>& lines, int maxWidth, const Te
         line.width += part.width;
     };
 
+    const auto widthOf = [&](int i) {
+        const TextAttr& attr = *block.attrAt(i);
+        return ruler.advance(attr, block.chars[i].code) + (attr.spacing + attr.kerning) * attr.emWidthValue * 0.001;
+    };
+
     for (int i = 0; i < count;) {
         TextChar& character = block.chars[i];
         const TextAttr& attr = *block.attrAt(i);
@@ -104,22 +113,18 @@ void breakLines(TextBlock& block, Array<TextLine>& lines, int maxWidth, const Te
             startLine(next);
             continue;
         }
-        const auto widthOf = [&](const TextChar& c, const TextAttr& a) {
-            return ruler.advance(a, c.code) + (a.spacing + a.kerning) * a.emWidthValue * 0.001;
-        };
         if (character.isSpace()) { // the codes 1 and 10 take no room
             TextLine space = ruler.lineWith(attr);
             space.width = character.code == ' ' ? ruler.advance(attr, ' ') : 0;
-            character.width = character.code == ' ' ? widthOf(character, attr) : 0;
+            character.width = character.code == ' ' ? widthOf(i) : 0;
             add(space, i++);
             continue;
         }
         TextLine word;
         word.firstChar = i;
         for (; i < count && !block.chars[i].isSpace(); i++) {
-            const TextAttr& own = *block.attrAt(i);
-            raise(word, ruler.lineWith(own));
-            block.chars[i].width = widthOf(block.chars[i], own);
+            raise(word, ruler.lineWith(*block.attrAt(i)));
+            block.chars[i].width = widthOf(i);
             word.width = int(word.width + block.chars[i].width);
         }
         word.leading = int(word.leading);
