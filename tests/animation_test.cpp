@@ -7,6 +7,7 @@
 #include "member_text.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
+#include "modeling/profile_sequence.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
 
@@ -504,6 +505,10 @@ TEST(Animation, ScenesKeepTheirAnimation)
     showFrame(&row.scene, 12, true);
     EXPECT_LT(row.scene.objectAt(0)->opacity, 1);
     EXPECT_EQ(distance(row.matrix(0), before), 0);
+
+    // Profile sequences show their beginning before the animation, whatever was shown last.
+    showFrame(&row.scene, -5);
+    EXPECT_EQ(sequenceFrame, 0);
 }
 
 TEST(Animation, SeedsChangeOnlyWhenAsked)

@@ -110,6 +110,19 @@ TEST(Bevel, FaceIsGrownAndItsCornersAreDoubled)
     }
 }
 
+TEST(Bevel, SpursOfTheOutlineAreLeftOut)
+{
+    // The left side runs past the corner and back.
+    const InputProfile2 outline =
+        straightProfile({{0, 100}, {0.1, 50}, {0.1, 50.5}, {0.2, 0}, {100, 0}, {100, 100}, {0, 100}});
+    Shape2DB flat;
+    outline.flattenAdaptive(0.5, 30, flat);
+    PolyShape2 face;
+    buildFace({}, flat, face);
+    ASSERT_EQ(LoopList(face).count(), 1);
+    EXPECT_EQ(LoopList(face)[0].count(), 2 * 4); // hard corners
+}
+
 TEST(Bevel, NarrowPlacesBreakUpInward)
 {
     // Two squares joined by a bar of width 2, and a frame whose right side is that thin.

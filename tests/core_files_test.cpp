@@ -78,6 +78,7 @@ TEST_F(Files, HoldNumbersWithTheHighByteFirst)
     file.writeBE16(0x1234);
     file.writeBEFloat(1.5f);
     file.writeByte(200);
+    EXPECT_EQ(file.size(), 11);
     file.close();
     EXPECT_EQ(contents("numbers"), std::string("\xff\xff\xff\xfe\x12\x34\x3f\xc0\x00\x00\xc8", 11));
 
@@ -104,6 +105,9 @@ TEST_F(Files, HoldNumbersWithTheHighByteFirst)
     file.readBool(flag);
     EXPECT_TRUE(flag);
     EXPECT_EQ(file.write("ab", 2), 2); // where the reader stands
+    EXPECT_EQ(file.tell(), 4);
+    file.readBool(flag);
+    EXPECT_TRUE(flag);
     EXPECT_EQ(file.seekFromMark(-5), -1);
     file.close();
     EXPECT_EQ(contents("numbers").substr(0, 6), "\xff\xff"
@@ -143,6 +147,13 @@ TEST_F(Files, AreReplacedOnlyWhenComplete)
     EXPECT_EQ(contents("scene").size(), 200u);
     EXPECT_FALSE(copyFile(at("none").c_str(), at("target").c_str()));
     EXPECT_EQ(entries(), 2); // nothing else lies beside them
+
+    fs::create_directory(at("elsewhere"));
+    fs::create_symlink(at("scene"), at("elsewhere/link"));
+    ReplacingFile linked(at("elsewhere/link").c_str());
+    EXPECT_EQ(linked.openWrite() || linked.write("new", 3) != 3 || linked.commit(), 0);
+    EXPECT_EQ(contents("scene"), "new");
+    EXPECT_TRUE(fs::is_symlink(at("elsewhere/link")));
 }
 
 TEST_F(Files, DeletingAFolderStaysInside)

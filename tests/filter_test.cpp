@@ -31,6 +31,8 @@ protected:
         setenv("QV_APPDATA", (std::string(name) + "/settings").c_str(), 1);
         setenv("QV_DOCUMENTS", (std::string(name) + "/documents").c_str(), 1);
         setenv("QV_OUTLET", "none", 1);
+        write("leaks", "leak:libfontconfig"); // see platform/fonts.cpp: the host doesn't know of it
+        setenv("LSAN_OPTIONS", ("print_suppressions=0:suppressions=" + std::string(name) + "/leaks").c_str(), 1);
         std::string samples;
         for (int i = 0; i < 3 * width * height; i++)
             samples += char(i * 7 % 251);
@@ -84,20 +86,16 @@ protected:
         return log.substr(log.rfind('\n') + 1);
     }
 
-    // Levels from 0 to 255, three for each pixel
-    static std::vector<double> levels(const std::string& path)
+    // Levels from 0 to 255, pixel after pixel
+    static std::vector<double> levels(const std::string& path, int planes = 3)
     {
-        std::istringstream file(read(path));
-        std::string kind;
-        int columns = 0, rows = 0, maximum = 0;
-        file >> kind >> columns >> rows >> maximum;
-        file.get();
-        std::vector<double> levels(size_t(3) * columns * rows);
+        const std::string file = read(path);
+        std::vector<double> levels(size_t(planes) * width * height);
+        const size_t bytes = file.size() / levels.size(); // 1 or 2 a sample, after a short header
+        const char* at = file.data() + file.size() - levels.size() * bytes;
         for (double& level : levels) {
-            int value = file.get();
-            if (maximum > 255)
-                value = value << 8 | file.get();
-            level = value * 255.0 / maximum;
+            level = bytes == 2 ? (uint8_t(at[0]) << 8 | uint8_t(at[1])) / 257.0 : uint8_t(at[0]);
+            at += bytes;
         }
         return levels;
     }
@@ -108,13 +106,18 @@ protected:
             greatest = std::max(greatest, std::abs(a[i] - b[i]));
         return greatest;
     }
-    // A grey picture that is white where the condition holds
-    template <class Condition>
-    static void writeMask(const std::string& path, Condition isWhite)
+    static bool mayShowBall(int pixel)
+    {
+        const double x = pixel % width - (width - 1) / 2.0, y = pixel / width - (height - 1) / 2.0;
+        return std::hypot(x, y) <= height / 2.0;
+    }
+    // A grey picture; the levels go from 0 to 1
+    template <class Level>
+    static void writeMask(const std::string& path, Level levelAt)
     {
         std::string bytes;
         for (int i = 0; i < width * height; i++)
-            bytes += isWhite(i % width, i / width) ? '\xFF' : '\0';
+            bytes += char(int(255 * levelAt(i % width, i / width)));
         write(path, "P5 60 40 255\n" + bytes);
     }
 };
@@ -126,10 +129,9 @@ TEST_F(Filter, SamePictureInEveryForm)
     const std::vector<double> after = levels("out.ppm");
     int changed = 0;
     for (int i = 0; i < width * height; i++) {
-        const double x = i % width - (width - 1) / 2.0, y = i / width - (height - 1) / 2.0;
         const bool isChanged = !std::equal(&after[3 * i], &after[3 * i] + 3, &before[3 * i]);
         changed += isChanged;
-        EXPECT_FALSE(isChanged && std::hypot(x, y) > height / 2.0) << i;
+        EXPECT_TRUE(mayShowBall(i) || !isChanged) << i;
     }
     EXPECT_GT(changed, 200);
 
@@ -158,9 +160,56 @@ TEST_F(Filter, StaysWithinItsPart)
             first = after;
         EXPECT_EQ(greatestDifference(after, first), 0) << part; // the scene fills each of them alike
     }
+
+    // A round selection with a soft edge takes its share of that
+    const auto roundly = [](int x, int y) {
+        return std::clamp(4 - 4 * std::hypot((x - 22.5) / 15, (y - 14.5) / 10), 0.0, 1.0);
+    };
+    writeMask("round.pgm", roundly);
+    ASSERT_EQ(run("--selection round.pgm in.ppm out.ppm"), Done) << read("said");
+    const std::vector<double> after = levels("out.ppm");
+    for (int i = 0; i < 3 * width * height; i++) {
+        const double share = int(255 * roundly(i / 3 % width, i / 3 / width)) / 255.0;
+        EXPECT_NEAR(after[i], std::lerp(before[i], first[i], share), 0.501) << i;
+    }
     writeMask("nothing.pgm", [](int, int) { return false; });
     ASSERT_EQ(run("--selection nothing.pgm in.ppm out.ppm"), Done);
     EXPECT_EQ(greatestDifference(levels("out.ppm"), before), 0);
+}
+
+// A title on a layer looks as on the flat picture that the layer makes with what lies beneath.
+TEST_F(Filter, EdgesOnLayersKeepTheirColour)
+{
+    const auto overRed = [](const std::vector<double>& layer) {
+        std::vector<double> flat;
+        for (size_t i = 0; i < layer.size(); i++)
+            if (const size_t alpha = i | 3; i != alpha)
+                flat.push_back(std::lerp(i % 4 ? 0 : 255, layer[i], layer[alpha] / 255));
+        return flat;
+    };
+    // On the left clear with black in it, on the right half covered to opaque
+    std::string samples, flat;
+    for (int i = 0; i < width * height; i++)
+        for (int sample : {i * 7 % 251, i * 11 % 241, 90, 128 + i % 128})
+            samples += i % width < width / 2 ? '\0' : char(sample);
+    write("layer.pam", "P7 WIDTH 60 HEIGHT 40 DEPTH 4 MAXVAL 255 ENDHDR\n" + samples);
+    const std::vector<double> before = levels("layer.pam", 4);
+    for (double level : overRed(before))
+        flat += char(std::lround(level));
+    write("flat.ppm", "P6 60 40 255\n" + flat);
+    ASSERT_EQ(run("flat.ppm out.ppm"), Done) << read("said");
+    const std::vector<double> wanted = levels("out.ppm");
+
+    for (const char* depth : {"8", "16", "32"}) {
+        for (const char* tile : {"1x1", "999x999"})
+            ASSERT_EQ(run(std::string("--depth ") + depth + " --tile " + tile + " layer.pam " + tile + ".pam"), Done);
+        EXPECT_TRUE(read("1x1.pam") == read("999x999.pam")) << depth;
+        const std::vector<double> after = levels("1x1.pam", 4);
+        EXPECT_LT(greatestDifference(overRed(after), wanted), 2) << depth;
+        for (int i = 0; i < width * height; i++)
+            EXPECT_TRUE(mayShowBall(i) || std::equal(&after[4 * i], &after[4 * i] + 4, &before[4 * i]))
+                << depth << " " << i;
+    }
 }
 
 TEST_F(Filter, NoFailureLosesTheScene)
@@ -177,31 +226,12 @@ TEST_F(Filter, NoFailureLosesTheScene)
         EXPECT_EQ(run("--record kept in.ppm out.ppm"), Done) << options;
         EXPECT_TRUE(read("out.ppm") == picture) << options;
     };
-    for (const char* routine : {"newProc",
-                                "lockProc",
-                                "lockProc:2",
-                                "lockProc:3",
-                                "lockProc:4",
-                                "advanceState",
-                                "advanceState:2=-43",
-                                "advanceState:5",
-                                "AcquireSuite",
-                                "AcquireSuite:2",
-                                "AcquireSuite:3",
-                                "AcquireSuite:4",
-                                "AcquireSuite:5",
-                                "HandleToDescriptor",
-                                "HasKey",
-                                "GetDataLength",
-                                "GetData",
-                                "CanRead",
-                                "ReadPixelsFromLevel",
-                                "New",
-                                "Make",
-                                "PutData",
-                                "AsHandle",
-                                "tile"})
-        endsWell(Failed, "--fail " + std::string(routine));
+    std::istringstream routines("newProc lockProc lockProc:2 lockProc:3 lockProc:4 advanceState advanceState:2=-43 "
+                                "advanceState:5 AcquireSuite AcquireSuite:2 AcquireSuite:3 AcquireSuite:4 "
+                                "AcquireSuite:5 HandleToDescriptor HasKey GetDataLength GetData CanRead "
+                                "ReadPixelsFromLevel New Make PutData AsHandle tile");
+    for (std::string routine; routines >> routine;)
+        endsWell(Failed, "--fail " + routine);
     for (int reports = 0; reports <= 7; reports++) // 1 for the background, 2 for each plane
         endsWell(Cancelled, "--tile 30x20 --abort " + std::to_string(reports));
 }
@@ -230,4 +260,9 @@ TEST_F(Filter, DamagedRecordsStayAsTheyAre)
         EXPECT_TRUE(lastLine().ends_with("result -30100 advances 0 reports 0 leaks 0")) << fault << lastLine();
         EXPECT_TRUE(read("kept") == record) << fault;
     }
+
+    write("empty", std::string(8, '\0')); // counts as none
+    EXPECT_EQ(run("--record empty in.ppm out.ppm"), Done);
+    EXPECT_EQ(greatestDifference(levels("out.ppm"), levels("in.ppm")), 0);
+    EXPECT_NE(read("kept").find("begin SceneX"), std::string::npos);
 }

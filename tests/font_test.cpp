@@ -43,13 +43,13 @@ struct Measure {
     }
 };
 
-const int Steps = 16;
+const int Steps = 64;
 
 Measure measure(const InputProfile2& outline, double scale)
 {
     Measure m;
     Shape2DB flat;
-    outline.flattenSteps(Steps, 30, false, flat);
+    outline.flattenAdaptive(1e-5, 30, flat);
     for (int i = 0; i < flat.polygonCount(); i++) {
         const Array<int>& points = flat.polygon(i).points;
         for (int k = 0; k < points.count(); k++)
@@ -58,7 +58,7 @@ Measure measure(const InputProfile2& outline, double scale)
     return m;
 }
 
-// The same of FreeType's outline, cut into as many steps.
+// The same of FreeType's outline.
 Measure measure(FT_Outline& outline)
 {
     struct State {

@@ -131,6 +131,24 @@ TEST(ImageMap, ReadsOlderScenes)
     EXPECT_EQ(readInto(lost, "imageFile nowhere\nend ImageMap"), "");
     new ImageFile(&scene, "nowhere");
     EXPECT_EQ(lost.getImageFile(), nullptr);
+    EXPECT_NE(textOf(map).find("domain 0.000000 0.000000 0.500000 0.500000"), std::string::npos); // saving keeps it
+}
+
+TEST(ImageFile, KeepsOddPaths)
+{
+    const struct {
+        const char *path, *comesBack;
+    } cases[] = {{"C:\\sky,1920,1080.jpg", "C:\\sky,1920,1080.jpg"},
+                 {"a \"b\".jpg", "a \"b\".jpg"},
+                 {"folder\\", "folder"},
+                 {"two\nlines.jpg", "two lines.jpg"}};
+    for (const auto& [path, comesBack] : cases) {
+        SceneX scene;
+        ImageFile file(&scene, "file"), copy(&scene, "copy");
+        file.setPath(path);
+        EXPECT_EQ(readInto(copy, textOf(file) + "end ImageFile"), "");
+        EXPECT_STREQ(copy.path(), comesBack);
+    }
 }
 
 TEST(ImageFile, LooksForMissingFiles)

@@ -162,6 +162,21 @@ TEST_F(ImageHost, MaskSelectionAndRectangle)
     }
 }
 
+TEST_F(ImageHost, HiddenColoursStayHidden)
+{
+    // Plane after plane: a clear pixel with black beneath, half covered red, opaque blue
+    const float before[] = {0, 1, 0, 0, 0, 0, 0, 0, 1, 0, 0.5f, 1};
+    const float after[] = {1, 1, 0.5f, 1, 2 / 3.0f, 0.5f, 1, 2 / 3.0f, 1, 0.5f, 0.75f, 1}; // under half a white title
+    write("in.fplanes", "FPLANES 3 1 4\n" + std::string(reinterpret_cast<const char*>(before), sizeof before));
+    ASSERT_EQ(run("--replay --new --tile 1x1 in.fplanes out.fplanes", "white"), Done) << read("said");
+    const std::string out = read("out.fplanes");
+    for (size_t i = 0; i < std::size(after); i++) {
+        float sample;
+        memcpy(&sample, out.data() + out.size() - sizeof after + i * sizeof sample, sizeof sample);
+        EXPECT_NEAR(sample, after[i], 1e-6) << i;
+    }
+}
+
 TEST_F(ImageHost, FindsThePlugin)
 {
     write("in.pam", Samples(3, 255).file());

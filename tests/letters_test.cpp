@@ -153,3 +153,35 @@ TEST(Letters, LongOutlinesAreSweptWhole)
         EXPECT_LT(length(body.opening), 0.001 * body.surface);
     }
 }
+
+// Fronts that end when they meet others, or widen then.
+TEST(Letters, NeighboursCloseTheGap)
+{
+    const struct {
+        const char* what;
+        std::vector<std::vector<Vec2>> loops;
+    } cases[] = {
+        {"a needle before a wall", {{{0, 0}, {40, 0}, {0, 4}}, {{42, -10}, {50, -10}, {60, 10}, {48, 10}}}},
+        {"tip to tip", {{{0, 10}, {8, 10}, {8, 18}}, {{8, -1}, {8, 7}, {0, 7}}}},
+        {"serifs on one line",
+         {{{0, 48}, {24, 48}, {25, 52}, {0, 52}}, {{37, 48}, {44, 48}, {39, 22}, {49, 22}, {56, 52}, {38, 52}}}},
+    };
+    for (const BuiltInBevel& bevel : builtInBevels()) {
+        if (bevel.name != "Bevel, Medium" && bevel.name != "Pipe, Full")
+            continue;
+        for (const auto& c : cases) {
+            PolyShape2 face;
+            Ring ring, normals;
+            for (const std::vector<Vec2>& loop : c.loops) {
+                ring.clear();
+                for (const Vec2& p : loop)
+                    for (int i = 0; i < 2; i++) // hard corners
+                        ring.append(p);
+                loopVertexNormals(ring, normals);
+                face.addLoop(ring, normals);
+            }
+            const Body body = measure(extrude(face, bevelCurves(bevel.outline)));
+            EXPECT_LT(length(body.opening), 1e-5 * body.surface) << c.what << " " << bevel.name;
+        }
+    }
+}

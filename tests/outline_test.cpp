@@ -61,8 +61,9 @@ TEST(Outline, JoinsAreSmoothOrCreased)
              curve(Curve2::Bezier, {{0, 10}, {-k, 10}, {-10, k}, {-10, 0}}),
              curve(Curve2::Bezier, {{-10, 0}, {-10, -k}, {-k, -10}, {0, -10}}),
              curve(Curve2::Bezier, {{0, -10}, {k, -10}, {10, -k}, {10, 0}})})
-        .flattenSteps(4, 30, false, circle);
-    EXPECT_EQ(pointsOf(circle, 0).size(), 16u);
+        .flattenAdaptive(0.1, 30, circle);
+    EXPECT_EQ(circle.polygon(0).kind, Shape2Polygon::Closed);
+    EXPECT_EQ(pointsOf(circle, 0).size() % 4, 0u);
     outline({curve(Curve2::Linear, {{0, 0}, {1, 0}, {1, 1}, {0, 1}, {0, 0}})}).flattenAdaptive(1, 30, square);
     EXPECT_EQ(square.polygon(0).kind, Shape2Polygon::Closed);
     EXPECT_EQ(pointsOf(square, 0).size(), 8u);

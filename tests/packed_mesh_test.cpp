@@ -157,15 +157,16 @@ TEST(PackedMesh, FacesAreCutIntoCells)
         double square, cell;
         int faces, vertices;
     };
-    // The last one is tiny, but its corners are apart all the same.
-    for (const Case& c : {Case{1, 0.5, 4, 9}, {1, 0, 1, 4}, {1, 0.3, 16, 25}, {0.02, 0.5, 1, 4}}) {
+    // The third last is tiny, but its corners are apart all the same. The others have too many cells and stay whole.
+    for (const Case& c :
+         {Case{1, 0.5, 4, 9}, {1, 0, 1, 4}, {1, 0.3, 16, 25}, {0.02, 0.5, 1, 4}, {1e6, 0.5, 1, 4}, {1e30, 0.5, 1, 4}}) {
         PackedObjDB source, cut;
         addSquare(source, c.square);
         const double cell[3] = {c.cell, c.cell, 0};
         cut.copyClipped(source, cell, noGroup);
         EXPECT_EQ(cut.polygonCount(), c.faces) << c.square << " " << c.cell;
         EXPECT_EQ(cut.vertexCount(), c.vertices) << c.square << " " << c.cell;
-        EXPECT_NEAR(cut.bounds.xmax, c.square, 1e-9);
+        EXPECT_NEAR(cut.bounds.xmax / c.square, 1, 1e-6);
         for (const PackedVertex& vertex : cut.vertices) {
             EXPECT_NEAR(vertex.u, vertex.x, 1e-6);
             EXPECT_EQ(vertex.nz, 1);

@@ -1,4 +1,4 @@
-// Compares a picture with one in tests/pictures that somebody has looked at.
+// Compares a picture with one in tests/pictures, or another folder there, that somebody has looked at.
 #pragma once
 
 #include "../tools/picture_file.h"
@@ -9,9 +9,9 @@
 
 // When they differ, the new picture is written to the temporary folder, with what differs in white beside it. If the
 // new one is right, it takes the place of the old one.
-inline void expectPicture(const Picture& found, const std::string& name)
+inline void expectPicture(const Picture& found, const std::string& name, const std::string& folder = "pictures")
 {
-    const Picture wanted = loadPicture(TEST_DATA "/pictures/" + name + ".png");
+    const Picture wanted = loadPicture(TEST_DATA "/" + folder + "/" + name + ".png");
     Picture difference = found;
     std::fill(difference.rgba.begin(), difference.rgba.end(), 255);
     double sum = 255, far = 1; // means over the pixels

@@ -285,7 +285,10 @@ TEST(PictureChooser, TakesFilesAndOtherWells)
     play("expect \"pixel 255 0 0\" pixel id:2");
     other.setChooseDisabled(true);
     play("click id:2");
+    other.setHighlighted(true);
+    EXPECT_TRUE(other.isHighlighted());
     other.setImage(nullptr, nullptr);
+    EXPECT_FALSE(other.isHighlighted());
     EXPECT_EQ(other.picture(), nullptr);
     EXPECT_STREQ(other.imagePath(), "");
     EXPECT_EQ(dialog.take(), "2:0 ");

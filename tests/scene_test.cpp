@@ -95,6 +95,14 @@ TEST(Hierarchy, KeepsPlacesInTheWorld)
     delete inner;                                                  // its child moves up
     EXPECT_EQ(node->parent(), outer);
     expectNear(node->worldMatrix(), moved);
+    auto* camera = new CameraX(&scene, "camera");
+    node->setParent(camera->ref());
+    camera->setTarget({0, 0, 50});                                 // its placement is made from its settings
+    camera->setTumbleLeftRight(90);
+    const Matrix4 carried = node->worldMatrix();
+    camera->setDistance(10);
+    delete camera;
+    EXPECT_NEAR(node->worldMatrix().translation().x, carried.translation().x - 90, 1e-6);
     node->attach("root");
     EXPECT_EQ(outer->childCount(), 0);
 

@@ -1,5 +1,7 @@
 // Scenes as text: what comes back, and what broken texts can do.
 #include "member_text.h"
+#include "modeling/app_links.h"
+#include "modeling/outline_profiles.h"
 #include "scene/camera.h"
 #include "scene/image_map.h"
 #include "scene/light.h"
@@ -9,6 +11,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cmath>
+#include <fstream>
+#include <iterator>
 #include <string>
 
 static std::string wholeText(SceneX& scene)
@@ -70,6 +76,25 @@ TEST(SceneText, ComesBackEqual)
     EXPECT_TRUE(copy.findObject("model")->isSelected());
 }
 
+// The file has a member of every class, with no value as a new one has it.
+TEST(SceneText, EveryMemberComesBackEqual)
+{
+    std::ifstream file(TEST_DATA "/data/every_member.txt");
+    const std::string text(std::istreambuf_iterator<char>(file), {});
+    static SceneX library;
+    static Profile* bevel = new ProfileI(&library, "bevel");
+    appLinks.libraryProfile = [](int) { return bevel; };
+    SceneX scene;
+    EXPECT_EQ(read(scene, text), "");
+    const std::string saved = wholeText(scene);
+    appLinks.libraryProfile = nullptr;
+    const size_t same = size_t(std::mismatch(text.begin(), text.end(), saved.begin(), saved.end()).first - text.begin());
+    EXPECT_EQ(saved.substr(same, 100), text.substr(same, 100)) << text.substr(same - std::min<size_t>(same, 200), 200);
+    for (int type : {ObjectMember, ObjectXStyleMember, LightMember, CameraMember, GroupMember, ImageMapMember,
+                     ImageFileMember, MaterialMember, ProfileMember, AnimTrackMember, TextBlockMember})
+        EXPECT_GT(scene.members(type).count(), 0) << type;
+}
+
 TEST(SceneText, KeepsReferencesApart)
 {
     SceneX scene;
@@ -94,6 +119,30 @@ TEST(SceneText, KeepsReferencesApart)
     delete odd.imageMapAt(1);
     EXPECT_NE(material->getColorMap(), nullptr);
     EXPECT_EQ(material->getColorMap(), odd.findImageMap("twin"));
+}
+
+// What was put into a mirrored group stays as it was, also in a saved scene.
+TEST(SceneText, KeepsMirroredPlaces)
+{
+    SceneX scene, copy;
+    auto *group = new Group(&scene, "group"), *node = new Group(&scene, "node");
+    group->transform().setScale({-2, 2, 2});
+    node->transform().setRotation({10, 20, 30});
+    const Matrix4 place = node->worldMatrix();
+    node->setParent(group->ref());
+    EXPECT_EQ(read(copy, wholeText(scene)), "");
+    EXPECT_LT(rotationDistanceSquared(copy.findGroup("node")->worldMatrix(), place), 1e-6);
+}
+
+// One broken number must not make a saved scene unreadable.
+TEST(SceneText, WritesNumbersOnly)
+{
+    SceneX scene, copy;
+    auto* node = new Group(&scene, "a nan inf");
+    node->transform().setTranslation({NAN, -INFINITY, 5});
+    EXPECT_EQ(read(copy, wholeText(scene)), "");
+    ASSERT_TRUE(copy.findGroup("a nan inf"));
+    EXPECT_EQ(copy.findGroup("a nan inf")->transform().translation(), Vec3(0, 0, 5));
 }
 
 TEST(SceneText, SurvivesBrokenTexts)

@@ -25,7 +25,7 @@ TEST(ShadowMap, LooksUpTheMeanOfTheKernel)
     const int side = 61;
     for (int softness : {1, 2, 6, 40}) {
         ShadowMap map(true, Matrix4(), side, side, softness);
-        EXPECT_EQ(map.kernelSize, 2 * softness - 1);
+        EXPECT_EQ(map.kernelSize(), 2 * softness - 1);
         EXPECT_EQ(map.litFraction(30, 30, 100), 1); // nothing in it
         for (int i = 0; i < side * side; i++) {
             const int x = i % side, y = i / side;
@@ -36,7 +36,7 @@ TEST(ShadowMap, LooksUpTheMeanOfTheKernel)
         EXPECT_EQ(map.coveredX0, 6);
         EXPECT_EQ(map.coveredX1, 44);
         map.growCovered();
-        EXPECT_EQ(map.coveredX1, std::min(44 + map.kernelSize, side - 1));
+        EXPECT_EQ(map.coveredX1, std::min(44 + map.kernelSize(), side - 1));
         for (double depth : {3.0, 5.0005, 7.0, 13.0, 50.0})
             for (int i = 0; i < side * side; i += 7) {
                 const int x = i % side, y = i / side;
@@ -45,6 +45,9 @@ TEST(ShadowMap, LooksUpTheMeanOfTheKernel)
                 ASSERT_NEAR(map.litFraction(x, y, depth), isCovered ? litByRule(map, softness, x, y, depth) : 1, 1e-5)
                     << softness << " at " << x << ", " << y << ", " << depth;
             }
+        for (double rest : {0.25, 0.5, 0.9}) // evenly between the cells
+            EXPECT_NEAR(map.litFraction(20 + rest, 30, 7),
+                        (1 - rest) * map.litFraction(20, 30, 7) + rest * map.litFraction(21, 30, 7), 1e-5);
         EXPECT_EQ(map.litFraction(-1, 5, 50), 1);
         EXPECT_EQ(map.litFraction(5, side, 50), 1);
     }

@@ -1,7 +1,8 @@
 // A small filter plug-in for the tests of the image host. It reddens the picture: the first plane moves halfway to full
 // value, where mask and selection allow it; all other planes stay. Its stored scene grows by one "+" a run.
 //
-// The environment variable STAND_IN asks it to misbehave: "cancel", "leak" or "overrun".
+// The environment variable STAND_IN asks it to misbehave: "cancel", "leak" or "overrun". With "white" it moves all
+// planes, as a half transparent white title does, and wants pictures with transparency over white.
 #include "host/filter_api.h"
 
 #include <algorithm>
@@ -155,7 +156,7 @@ void work()
             for (int left = all.left; left < all.right; left += width) {
                 const Rect32 tile = {top, left, std::min(top + height, all.bottom), std::min(left + width, all.right)};
                 request(tile);
-                for (int y = tile.top; y < tile.bottom && plane == 0; y++)
+                for (int y = tile.top; y < tile.bottom && (plane == 0 || asked("white")); y++)
                     for (int x = tile.left; x < tile.right; x++) {
                         const size_t row = y - tile.top, column = x - tile.left;
                         auto sample =
@@ -223,13 +224,15 @@ extern "C" __attribute__((visibility("default"))) void PluginMain(int16_t select
     }
 }
 
-// Every mode but bitmap and indexed.
+// Every mode but bitmap and indexed; the seven filter cases.
 extern "C" __attribute__((visibility("default"))) const void* PluginResource(const char* type, int32_t, int32_t* size)
 {
-    static const int32_t properties[] = {
-        0, 1, '8' << 24 | 'B' << 16 | 'I' << 8 | 'M', 'm' << 24 | 'o' << 16 | 'd' << 8 | 'e', 0, 4, 0x5FC0};
+    constexpr int32_t vendor = '8' << 24 | 'B' << 16 | 'I' << 8 | 'M', mode = 'm' << 24 | 'o' << 16 | 'd' << 8 | 'e',
+                      cases = 'f' << 24 | 'i' << 16 | 'c' << 8 | 'i';
+    static std::vector<int32_t> properties = {0, 2, vendor, mode, 0, 4, 0x5FC0, vendor, cases, 0, 7 * 3 * 4};
+    properties.resize(11 + 7 * 3, asked("white") ? 4 : 0);
     if (strcmp(type, "PiPL"))
         return nullptr;
-    *size = sizeof properties;
-    return properties;
+    *size = int32_t(properties.size() * sizeof(int32_t));
+    return properties.data();
 }

@@ -1,10 +1,13 @@
 // 3D text as objects: what becomes of them when the text is edited, when letters are deleted, and by undo.
 #include "../tools/typed_text.h"
 #include "application.h"
+#include "frame_difference.h"
 #include "managers/text_fonts.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "play.h"
+#include "render/scene_renderer.h"
+#include "ui/file_spec.h"
 
 #include <gtest/gtest.h>
 
@@ -81,6 +84,35 @@ TEST_F(TextObjects, FollowTheTextThroughEditsAndUndo)
                 EXPECT_EQ(objects(), states[i]) << "redone to " << i;
             }
         }
+}
+
+// What the image host gets, after each step of a program that makes a title
+TEST_F(TextObjects, ShowInTheFrameWhatTheTextSays)
+{
+    VolmoSceneManager& document = *application.app->sceneManager;
+    document.renderer->setFrameSize(120, 60, true);
+    using Frame = std::unique_ptr<RasterImage>;
+    const auto frame = [&] { return Frame(application.plug->renderFrame(true)); };
+    const auto differ = [](const Frame& a, const Frame& b) { return frameDifference(*a, *b).mean > 0.01; };
+    const Frame empty = frame();
+    TextBlock* text = typeText("Ab", sans(), true);
+    manager.finishCreation(true);
+    const Frame made = frame();
+    editText(*text, [](TextBlock& edited) { insertText(edited, 1, "x", sans()); });
+    const Frame edited = frame();
+    EXPECT_TRUE(differ(made, empty) && differ(edited, made));
+    document.undo();
+    EXPECT_FALSE(differ(frame(), made));
+    document.redo();
+    EXPECT_FALSE(differ(frame(), edited));
+
+    qvFileSpec file(application.path("title.qvp").c_str());
+    ASSERT_EQ(document.saveProject(file, false), 0);
+    for (const char* path : {static_cast<const char*>(nullptr), file.path()}) {
+        ASSERT_EQ(document.loadScene(path, false, false, false, true), 0);
+        document.renderer->setFrameSize(120, 60, true);
+        EXPECT_FALSE(differ(frame(), path ? edited : empty));
+    }
 }
 
 TEST_F(TextObjects, NewLettersLookLikeTheirNeighbours)

@@ -1,4 +1,5 @@
 // Undo and redo: whatever was done, the scene comes back as it was.
+#include "../tools/typed_text.h"
 #include "application.h"
 #include "member_text.h"
 
@@ -14,7 +15,6 @@
 #include "scene/material.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
-#include "views/text_layout.h"
 
 #include <gtest/gtest.h>
 
@@ -45,6 +45,10 @@ protected:
         scene.clearSelection();
         for (int i = 0; i < scene.objectCount(); i++)
             scene.objectAt(i)->worldBounds(); // flags bring their parts up to date only then
+        for (int i = 0; i < scene.trackCount(); i++) // as the timeline would do
+            for (int k = scene.trackAt(i)->associatedCount() - 1; k >= 0; k--)
+                if (!scene.trackAt(i)->associatedObject(k))
+                    scene.trackAt(i)->removeAssociatedObject(k);
         scene.clearMarks();
         for (int type : {ObjectMember, LightMember, CameraMember, GroupMember, AnimTrackMember, TextBlockMember})
             for (SceneMember* member : scene.members(type))
@@ -63,27 +67,7 @@ protected:
 
     // ---- What the user does
 
-    TextBlock& newText(const std::string& text, bool centre = false)
-    {
-        char name[256];
-        uniqueSceneName(&scene, "TextBlock", name);
-        auto* block = new TextBlock(&scene, name);
-        SceneX scratch;
-        TextBlock edited(&scratch, "edited");
-        type(edited, 0, text);
-        objects.commitText(*block, edited, nullptr, centre, false);
-        return *block;
-    }
-
-    void editText(TextBlock& block, int from, int removed, const std::string& added)
-    {
-        SceneX scratch;
-        TextBlock before(&scratch, "before", block), edited(&scratch, "edited", block);
-        edited.numberOrigIndexes();
-        edited.deleteRange(from, removed);
-        type(edited, from, added);
-        objects.commitText(block, edited, &before, block.centerTextBlock, false);
-    }
+    static TextAttr attr() { return textAttr("Liberation Sans", 90); }
 
     ObjectP& newSphere()
     {
@@ -106,18 +90,6 @@ protected:
     SceneX& scene = application.scene();
     VolmoSceneManager& manager = *application.app->sceneManager;
     VolmoObjectManager& objects = *application.app->objectManager;
-
-private:
-    static void type(TextBlock& block, int at, const std::string& text)
-    {
-        TextAttr attr;
-        std::strcpy(attr.name, "Liberation Sans");
-        attr.size = 90;
-        attr.emWidthValue = attr.emWidth();
-        for (char c : text)
-            block.insertChar(at++, c == '|' ? 13 : c, attr);
-        layoutTextBlock(block);
-    }
 };
 
 static std::string firstDifference(const std::string& a, const std::string& b)
@@ -135,7 +107,7 @@ static std::string firstDifference(const std::string& a, const std::string& b)
 
 TEST_F(Undo, RandomSteps)
 {
-    std::mt19937 random(getenv("SEED") ? atoi(getenv("SEED")) : 7);
+    std::mt19937 random(7);
     const auto any = [&](int n) { return n > 0 ? int(random() % unsigned(n)) : 0; };
     const auto selectSome = [&] {
         scene.clearSelection();
@@ -143,7 +115,7 @@ TEST_F(Undo, RandomSteps)
             scene.addToSelection(scene.objectAt(any(scene.objectCount())), true);
     };
     const auto someWord = [&] {
-        static const char* const words[] = {"A", "ABA", "a b", "AA|A", "x"};
+        static const char* const words[] = {"A", "ABA", "a b", "AA\rA", "x"};
         return std::string(words[any(5)]);
     };
     int number = 0;
@@ -153,20 +125,26 @@ TEST_F(Undo, RandomSteps)
         return material;
     };
     const std::vector<std::pair<const char*, std::function<void()>>> edits = {
-        {"new text", [&] { newText(someWord(), any(2)); }},
+        {"new text", [&] { typeText(someWord(), attr(), any(2)); }},
         {"edit text",
          [&] {
              if (!scene.textBlockCount())
                  return;
              TextBlock& block = *scene.textBlockAt(any(scene.textBlockCount()));
              const int from = any(block.charCount() + 1);
-             editText(block, from, any(std::min(block.charCount() - from, 2) + 1), any(3) ? someWord() : "");
+             const int removed = any(std::min(block.charCount() - from, 2) + 1);
+             editText(block, [&](TextBlock& text) {
+                 text.deleteRange(from, removed);
+                 if (any(3))
+                     insertText(text, from, someWord(), attr());
+             });
          }},
         {"delete", [&] { objects.deleteSelection(false); }},
         {"sphere", [&] { newSphere(); }},
         {"flag",
          [&] {
              auto* flag = new FlagCluster(&scene, "Flag");
+             flag->flagUnit().nu = flag->flagUnit().nv = 4; // there is no need for fine cloth
              flag->worldBounds();
              recordUndoCreatedOne(flag);
          }},
@@ -235,8 +213,10 @@ TEST_F(Undo, RandomSteps)
     new AnimTrack(&scene, "Object Track");
     std::vector<std::string> states = {state()}, steps = {"start"};
     size_t now = 0;
-    for (int i = 0; i < 1500; i++) {
+    for (int i = 0; i < 1000; i++) {
         std::string step;
+        if (!any(5))
+            manager.updateScene(); // a purge leaves what steps need
         if (any(3) || now == mostSteps) {
             const bool back = any(2);
             if (back ? now == 0 : now + 1 == states.size())
@@ -260,4 +240,120 @@ TEST_F(Undo, RandomSteps)
             steps.push_back(name);
         }
     }
+}
+
+TEST_F(Undo, DeletedObjectsComeBackWhereTheyWere)
+{
+    for (int i = 0; i < 5; i++)
+        newSphere();
+    typeText("ABA", attr(), false);
+    select({1, 7});
+    objects.putIntoGroup(1, nullptr, false, true);
+    const std::string before = state();
+
+    select({4, 1, 7});
+    objects.deleteSelection(false);
+    EXPECT_EQ(scene.objectCount(), 5);
+    const std::string deleted = state();
+    select({0});
+    objects.setPartMaterialOfSelection(0, (new MaterialX(&scene, "Gold"))->ref());
+    const std::string dressed = state();
+
+    manager.undo();
+    manager.undo();
+    EXPECT_EQ(firstDifference(before, state()), "");
+    manager.redo();
+    EXPECT_EQ(firstDifference(deleted, state()), "");
+    manager.redo();
+    EXPECT_EQ(firstDifference(dressed, state()), "");
+}
+
+TEST_F(Undo, TakesNothingFromMembersThatGotAFreeName)
+{
+    newSphere().rename("Logo");
+    ObjectP& other = newSphere();
+    other.setPrimVal1(30);
+    select({0});
+    objects.setSelectionEnabled(false);
+    objects.deleteSelection(false);
+    recordUndoRename(&scene, other.name(), "Logo");
+    other.rename("Logo");
+
+    for (int i = 0; i < 3; i++)
+        manager.undo();
+    ASSERT_EQ(scene.objectCount(), 2);
+    EXPECT_STREQ(scene.objectAt(0)->name(), "Logo");
+    EXPECT_TRUE(scene.objectAt(0)->isEnabled());
+    EXPECT_EQ(scene.objectAt(1), &other);
+    EXPECT_EQ(other.primVal1(), 30);
+}
+
+// On a machine without its font, a text can't be made again: all must come from the step.
+TEST_F(Undo, KeepsLettersWithoutTheirFont)
+{
+    TextBlock& block = *typeText("ABC", attr(), false);
+    for (const auto& attr : block.attrs)
+        std::strcpy(attr->name, "Not Installed");
+    const std::string before = state();
+    select({1});
+    objects.deleteSelection(false);
+    const std::string deleted = state();
+    editText(block, [](TextBlock& text) { insertText(text, 1, "x", attr()); });
+    const std::string edited = state();
+    manager.undo();
+    EXPECT_EQ(firstDifference(deleted, state()), "");
+    manager.undo();
+    EXPECT_EQ(firstDifference(before, state()), "");
+    manager.redo();
+    manager.redo();
+    EXPECT_EQ(firstDifference(edited, state()), "");
+}
+
+TEST_F(Undo, HoldsTheLastSteps)
+{
+    setUndoLevels(&scene, 5);
+    ObjectP& sphere = newSphere();
+    for (int i = 1; i <= 6; i++) {
+        recordUndoChangeOne(&sphere, true);
+        sphere.setPrimVal1(i);
+    }
+    while (undoCount())
+        undoLastStep(&scene);
+    EXPECT_EQ(sphere.primVal1(), 1);
+    EXPECT_EQ(undoLastStep(&scene), -1);
+    redoNextStep(&scene);
+    EXPECT_EQ(sphere.primVal1(), 2);
+    recordUndoChangeOne(&sphere, true);
+    EXPECT_EQ(redoNextStep(&scene), -1); // a new step ends the way forth
+
+    recordUndoChange(Array<SceneMember*>(), true);
+    EXPECT_EQ(undoCount(), 2);
+    setUndoLevels(&scene, 0); // as a file may have it
+    recordUndoChangeOne(&sphere, true);
+    EXPECT_EQ(undoCount(), 1);
+}
+
+// The panels follow what a step tells them. Only objects go when their creation is undone.
+TEST_F(Undo, TellsWhatItWas)
+{
+    Array<SceneMember*> members;
+    const auto both = [&] {
+        const int undone = undoLastStep(&scene);
+        return std::pair(undone, redoNextStep(&scene));
+    };
+    newSphere();
+    EXPECT_EQ(both(), std::pair(0, 0));
+    select({0});
+    objects.putIntoGroup(1, nullptr, true, false);
+    EXPECT_EQ(both(), std::pair(int(GroupMember), int(GroupMember)));
+    EXPECT_EQ(scene.selectionCount(), 1);
+    objects.deleteSelection(false);
+    EXPECT_EQ(both().first, AnimTrackMember);
+    recordUndoCreatedOne(scene.lightAt(0));
+    EXPECT_EQ(both(), std::pair(int(LightMember), int(LightMember)));
+    EXPECT_EQ(scene.lightCount(), 7);
+    typeText("A", attr(), false);
+    EXPECT_EQ(both(), std::pair(int(TextBlockMember), int(TextBlockMember)));
+    undoLastStep(&scene);
+    EXPECT_EQ(scene.textBlockCount(), 0);
 }

@@ -205,19 +205,20 @@ struct Pictures : Sheet {
             if (i == 3)
                 button.disable();
         }
-        label(10, 105, "Picture wells: empty, full, of the host, disabled");
-        for (int i = 0; i < 4; i++) {
+        label(10, 105, "Empty, full, of the host, disabled, chosen");
+        for (int i = 0; i < 5; i++) {
             qvPictureChooser& well = add<qvPictureChooser>(at(10 + i * 44, 122, 37, 32), id++, false, "Picture: ");
             qvPicture picture(37, 32, 24);
             for (int y = 0; y < 32; y++)
                 for (int x = 0; x < 37; x++)
                     *picture.pixelAddress(x, y) = uint8_t(x * 6);
-            if (i == 1)
+            if (i == 1 || i == 4)
                 well.setImage("blue.png", &picture);
             if (i == 2)
                 well.setImage("|host", nullptr);
             if (i == 3)
                 well.disable();
+            well.setHighlighted(i == 4);
         }
     }
 };

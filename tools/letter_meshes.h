@@ -15,7 +15,7 @@
 // What a new text starts with, at final quality.
 struct LetterOptions {
     double size = 72;
-    double tolerance = 0.2;
+    double tolerance = 0.05;
     double hardAngle = 40;
     int parts = FrontPart | BackPart | PerimeterPart | HolePart;
 };
@@ -56,7 +56,7 @@ inline PolyShape2 letterFace(const Quorvane::Font& font, int code, const LetterO
 inline Array<BevelCurve> bevelCurves(const InputProfile2& bevel, const LetterOptions& options = {})
 {
     Shape2DB flat;
-    bevel.flattenAdaptive(options.tolerance, options.hardAngle, flat);
+    bevel.flattenAdaptive(0.2, options.hardAngle, flat);
     Array<BevelCurve> curves;
     curves.setCount(bevel.contours.count());
     for (int i = 0; i < curves.count(); i++)

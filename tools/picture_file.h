@@ -45,6 +45,7 @@ inline Picture loadPicture(const std::string& path) // empty when it can't be re
     if (!png_image_begin_read_from_file(&png, path.c_str()))
         return {};
     png.format = PNG_FORMAT_RGBA;
+    png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB; // as the image host writes them
     Picture picture{int(png.width), int(png.height), std::vector<uint8_t>(PNG_IMAGE_SIZE(png))};
     if (!png_image_finish_read(&png, nullptr, picture.rgba.data(), 0, nullptr))
         return {};

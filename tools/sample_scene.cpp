@@ -56,8 +56,6 @@ static void makeTitle()
         style->setDepth(30);
         style->setPerimProfile(bevel->name());
     }
-    for (int i = 0; i < scene.objectCount(); i++)
-        scene.objectAt(i)->setSmoothnessRender(200);
     objects.setPartMaterialOfSelection(0, makeGold(scene)->ref());
 }
 

@@ -34,7 +34,7 @@ void AnimGlobals::frameToTimecode(int frame, char out[32], bool forceHours) cons
         *out++ = '-';
     const int n = std::abs(std::max(frame, -INT_MAX));
 
-    const int hours = int(n / 60 / 60 / rate);                     // rounded down first, so that it is never too high
+    const int hours = int(n / 60 / 60 / rate); // rounded down first, so that it is never too high
     double rest = n - hours * 3600.0 * rate;
     const int minutes = int(rest / 60 / rate);
     rest -= minutes * 60.0 * rate;
@@ -86,10 +86,11 @@ int AnimGlobals::write(CommandIO& io)
 Registry& AnimGlobals::keywordTable()
 {
     static Registry& table = newKeywordTable({
-        {"name", [](CommandIO& io, CommandEnabler&) {              // there is one in each scene, and it keeps its name
-            char name[256];
-            return io.readToken(name, sizeof name);
-        }},
+        {"name",
+         [](CommandIO& io, CommandEnabler&) { // there is one in each scene, and it keeps its name
+             char name[256];
+             return io.readToken(name, sizeof name);
+         }},
         {"frameStart", setting<&AnimGlobals::setFrameStart>},
         {"frameEnd", setting<&AnimGlobals::setFrameEnd>},
         {"currFrame", setting<&AnimGlobals::setCurrFrame>},

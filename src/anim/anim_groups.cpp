@@ -105,7 +105,7 @@ void AnimTrackSegment::structureLines(Array<String>& out) const
         const int g = groupOf[i];
         if (g < 0) {
             add(elements[i], elements[i].target, false, false);
-        } else if (groupOf.indexOf(g) == i) {                      // its first member
+        } else if (groupOf.indexOf(g) == i) { // its first member
             add(elements[i], groups[g].group, false, groups[g].hard);
             for (int j = i; j < elements.count(); j++)
                 if (groupOf[j] == g)
@@ -184,10 +184,18 @@ void AnimTrackSegment::groupTextBy(int mode, SceneMember* letter)
             makeGroup(group);
     };
     switch (mode) {
-    case 0: makeGroup(letters); break;
-    case 1: makeGroups(&TextBlock::nextLineGroup); break;
-    case 2: makeGroups(&TextBlock::nextLayoutLineGroup); break;
-    case 3: makeGroups(&TextBlock::nextWordGroup); break;
+    case 0:
+        makeGroup(letters);
+        break;
+    case 1:
+        makeGroups(&TextBlock::nextLineGroup);
+        break;
+    case 2:
+        makeGroups(&TextBlock::nextLayoutLineGroup);
+        break;
+    case 3:
+        makeGroups(&TextBlock::nextWordGroup);
+        break;
     }
 }
 
@@ -222,7 +230,7 @@ static bool isBelow(const DAGNode* node, const DAGNode* above)
     return node;
 }
 
-static void putUnder(DAGNode& node, DAGNode* parent)               // its own placement stays
+static void putUnder(DAGNode& node, DAGNode* parent) // its own placement stays
 {
     if (parent && node.parent() != parent && !isBelow(parent, &node))
         node.attach(parent->name());

@@ -178,7 +178,7 @@ void AnimPose::storePlacements(double frame, const Array<SceneMember*>& members,
                     storePlacement(states, *object, Placement(object->transform()));
         }
     }
-    modified = true;                                               // for the transitions beside it
+    modified = true; // for the transitions beside it
 }
 
 void AnimPose::storeTransform(SceneMember* object, const Transform& transform, SceneX*, bool, bool, bool home)

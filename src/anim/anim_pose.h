@@ -13,10 +13,10 @@ public:
     using AnimTrackSegment::AnimTrackSegment;
     SegmentKind segmentKind() const override { return PoseSegment; }
 
-    void applySettings(const AnimPoseSettings& other);   // seeds of 0 ask for new ones
+    void applySettings(const AnimPoseSettings& other); // seeds of 0 ask for new ones
     void setPathAction(const AnimPathAction& other);
     void setVis(const AnimVis& other);
-    void resetSettings(bool forText);                    // arrangement and visibility; text has the same defaults
+    void resetSettings(bool forText); // arrangement and visibility; text has the same defaults
     void takeSettings(const AnimTrackSegment& other) override;
 
     // The present places of the objects become those that the pose starts from.
@@ -36,7 +36,7 @@ public:
     AnimVis vis;
 
     bool cameraState(int element, double frame, CameraState& out) override;
-    int stamp();                                         // another one whenever the pose looks different
+    int stamp(); // another one whenever the pose looks different
 
     Registry& keywordTable() override;
     const char* className() const override { return "AnimPose"; }

@@ -59,7 +59,7 @@ AnimUnits AnimTrackSegment::units(const Array<AnimState>& states, bool slots) co
         return states[i].placed || (node && node->memberType() == CameraMember);
     };
 
-    Array<bool> moves;                                             // hard groups move when any of their members does
+    Array<bool> moves; // hard groups move when any of their members does
     moves.setCount(groups.count());
     for (int i = 0; i < n; i++)
         if (isHard(i) && takesPart(i) && elements[i].animated)
@@ -104,7 +104,7 @@ static void setOpacity(DAGNode* node, const AnimState& state)
 
 void AnimTrackSegment::apply(double frame, bool withVisibility)
 {
-    track.updateHomes();                                           // while it can be seen where an object was put
+    track.updateHomes(); // while it can be seen where an object was put
     putUnderGroups();
     const Array<AnimState> states = this->states(frame);
     CameraState view;

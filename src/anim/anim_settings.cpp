@@ -36,12 +36,17 @@ std::span<const SettingLine> AnimPoseSettings::lines()
 {
     using R = AnimPoseSettings;
     static const SettingLine table[] = {
-        FIELD(moveToCenter), FIELD(spread), FIELD(shuffleType), FIELD(shuffleSeed),
-        FIELD(distributeType), FIELD(distributeSize), FIELD(distributeParam1), FIELD(distributeParam2),
-        FIELD(distributeParam2b), FIELD(distributeMenu1), FIELD(distributeCheck1),
-        FIELD(randomizeDistance), FIELD(randomizeSeed), FIELD(moveXYZ), FIELD(moveDistance),
-        {"moveDirection", readDirection, writeDirection}, FIELD(moveDirectionVector), FIELD(localScale),
-        FIELD(globalScale), FIELD(localCenterRotation), FIELD(globalCenterRotation),
+        FIELD(moveToCenter),         FIELD(spread),
+        FIELD(shuffleType),          FIELD(shuffleSeed),
+        FIELD(distributeType),       FIELD(distributeSize),
+        FIELD(distributeParam1),     FIELD(distributeParam2),
+        FIELD(distributeParam2b),    FIELD(distributeMenu1),
+        FIELD(distributeCheck1),     FIELD(randomizeDistance),
+        FIELD(randomizeSeed),        FIELD(moveXYZ),
+        FIELD(moveDistance),         {"moveDirection", readDirection, writeDirection},
+        FIELD(moveDirectionVector),  FIELD(localScale),
+        FIELD(globalScale),          FIELD(localCenterRotation),
+        FIELD(globalCenterRotation),
     };
     return table;
 }
@@ -50,8 +55,8 @@ std::span<const SettingLine> AnimPathAction::lines()
 {
     using R = AnimPathAction;
     static const SettingLine table[] = {
-        FIELD(actionType), FIELD(startTime), FIELD(endTime), FIELD(amount1), FIELD(amount2),
-        FIELD(amount3), FIELD(amount4), FIELD(useCommonCenter), FIELD(faceValue), FIELD(randomSeed),
+        FIELD(actionType), FIELD(startTime), FIELD(endTime),         FIELD(amount1),   FIELD(amount2),
+        FIELD(amount3),    FIELD(amount4),   FIELD(useCommonCenter), FIELD(faceValue), FIELD(randomSeed),
     };
     return table;
 }
@@ -68,7 +73,7 @@ std::span<const SettingLine> AnimSequenceParams::lines()
     using R = AnimSequenceParams;
     static const SettingLine table[] = {
         FIELD(minimizeRotations), FIELD(launchType), FIELD(launchSeed), FIELD(overlap), FIELD(startGaps),
-        FIELD(endGaps), FIELD(clumps), FIELD(startEase), FIELD(endEase), FIELD(easeAmount),
+        FIELD(endGaps),           FIELD(clumps),     FIELD(startEase),  FIELD(endEase), FIELD(easeAmount),
     };
     return table;
 }
@@ -84,10 +89,10 @@ std::span<const SettingLine> AnimPath::lines()
 {
     using R = AnimPath;
     static const SettingLine table[] = {
-        FIELD(bowAmount), FIELD(bowAmount2), FIELD(bowAmountStyle), FIELD(bowCenter),
-        FIELD(bowDirection), FIELD(bowDirection2), FIELD(bowDirectionStyle), FIELD(startOvershoot),
-        FIELD(endOvershoot), FIELD(startPinch), FIELD(endPinch), FIELD(twist), FIELD(bowAmountSeed),
-        FIELD(bowDirectionSeed),
+        FIELD(bowAmount),     FIELD(bowAmount2),       FIELD(bowAmountStyle),    FIELD(bowCenter),
+        FIELD(bowDirection),  FIELD(bowDirection2),    FIELD(bowDirectionStyle), FIELD(startOvershoot),
+        FIELD(endOvershoot),  FIELD(startPinch),       FIELD(endPinch),          FIELD(twist),
+        FIELD(bowAmountSeed), FIELD(bowDirectionSeed),
     };
     return table;
 }
@@ -104,10 +109,14 @@ void AnimPathAction::copyFrom(const AnimPathAction& other)
 double AnimVis::opacity(double share) const
 {
     switch (visType) {
-    case Invisible: return 0;
-    case FadeOn: return percentWindow(share, startTime, endTime);
-    case FadeOff: return 1 - percentWindow(share, startTime, endTime);
-    default: return 1;
+    case Invisible:
+        return 0;
+    case FadeOn:
+        return percentWindow(share, startTime, endTime);
+    case FadeOff:
+        return 1 - percentWindow(share, startTime, endTime);
+    default:
+        return 1;
     }
 }
 
@@ -142,18 +151,30 @@ static double styleValue(int style, double v1, double v2, int seed, int i, int n
 {
     const double steps = std::max(n - 1, 1);
     switch (style) {
-    case AnimPath::Rising: return v1 + (v2 - v1) * i / steps;
-    case AnimPath::Falling: return v1 + (v2 - v1) * (n - 1 - i) / steps;
-    case AnimPath::Alternating: return i % 2 ? v2 : v1;
-    case AnimPath::ThreeSteps: return v1 + (v2 - v1) * (i % 3) / 2;
-    case AnimPath::RandomSpread: return v1 + (v2 - v1) * unitRandom(seed, i);
-    default: return v1;
+    case AnimPath::Rising:
+        return v1 + (v2 - v1) * i / steps;
+    case AnimPath::Falling:
+        return v1 + (v2 - v1) * (n - 1 - i) / steps;
+    case AnimPath::Alternating:
+        return i % 2 ? v2 : v1;
+    case AnimPath::ThreeSteps:
+        return v1 + (v2 - v1) * (i % 3) / 2;
+    case AnimPath::RandomSpread:
+        return v1 + (v2 - v1) * unitRandom(seed, i);
+    default:
+        return v1;
     }
 }
 
 void AnimPath::renewStyleSeeds(bool amount, bool direction, int count)
 {
-    const struct { bool renew; int style; int& seed; double v1, v2; Array<double>& values; } sides[] = {
+    const struct {
+        bool renew;
+        int style;
+        int& seed;
+        double v1, v2;
+        Array<double>& values;
+    } sides[] = {
         {amount, bowAmountStyle, bowAmountSeed, bowAmount, bowAmount2, m_amounts},
         {direction, bowDirectionStyle, bowDirectionSeed, bowDirection, bowDirection2, m_directions},
     };

@@ -46,7 +46,8 @@ static int printAll(CommandIO& io, const char* keyword, std::initializer_list<Ve
 
 static constexpr int frameLimit = 10000000;
 
-template <AnimDelta AnimElement::*Delta> static int readDelta(CommandIO& io, CommandEnabler& object)
+template <AnimDelta AnimElement::*Delta>
+static int readDelta(CommandIO& io, CommandEnabler& object)
 {
     Array<AnimElement>& elements = static_cast<AnimTrackSegment&>(object).elements;
     AnimDelta delta;
@@ -78,9 +79,9 @@ static void printElement(CommandIO& io, const AnimElement& element)
     if (!tweak.isIdentity())
         printAll(io, "tweak", {tweak.move, tweak.turn, tweak.size});
     if (const auto& s = element.camera)
-        io.print("cameraState %d %d \"%s\" %f %f %f %f %f %f %f %f %f %f %f %f\n", s->mode, s->projection, s->lensType,
-                 s->aperture, s->orthoWidth, s->eye.x, s->eye.y, s->eye.z, s->target.x, s->target.y, s->target.z,
-                 s->distance, s->tumbleLeftRight, s->tumbleUpDown, s->roll);
+        io.print("cameraState %d %d \"%s\" %f %f %f %f %f %f %f %f %f %f %f %f\n", s->mode, s->projection,
+                 Escaped(s->lensType).text, s->aperture, s->orthoWidth, s->eye.x, s->eye.y, s->eye.z, s->target.x,
+                 s->target.y, s->target.z, s->distance, s->tumbleLeftRight, s->tumbleUpDown, s->roll);
 }
 
 int AnimTrackSegment::write(CommandIO& io)
@@ -112,65 +113,74 @@ int AnimTrackSegment::write(CommandIO& io)
 void AnimTrackSegment::addSegmentKeywords(Registry& table)
 {
     addCommands(table, {
-        {"animVersion", [](CommandIO& io, CommandEnabler& object) {
-            AnimTrackSegment& segment = static_cast<AnimTrackSegment&>(object);
-            return readValue<double>(io, [&](double version) {
-                version = std::clamp(version, 0.0, 99.0);
-                segment.versionMajor = int(version);
-                segment.versionMinor = int(version * 10 + 0.5) % 10;
-            });
-        }},
-        {"frameStart", [](CommandIO& io, CommandEnabler& object) {
-            return readValue<int>(io, [&](int frame) {
-                static_cast<AnimTrackSegment&>(object).frameStart = std::clamp(frame, -frameLimit, frameLimit);
-            });
-        }},
-        {"length", [](CommandIO& io, CommandEnabler& object) {
-            AnimTrackSegment& segment = static_cast<AnimTrackSegment&>(object);
-            return readValue<int>(io, [&](int length) {
-                segment.length = std::clamp(length, segment.segmentKind() == PoseSegment ? 1 : 0, frameLimit);
-            });
-        }},
-        {"description", setting<&AnimTrackSegment::setDescription>},
-        {"selected", setting<&AnimTrackSegment::selected>},
-        {"current", setting<&AnimTrackSegment::current>},
-        {"begin", [](CommandIO& io, CommandEnabler& object) {
-            char name[256];
-            if (!io.readToken(name, sizeof name))
-                for (CommandEnabler* record : static_cast<AnimTrackSegment&>(object).records())
-                    if (!std::strcmp(name, record->className())) {
-                        io.pushBlock(record);
-                        return 0;
-                    }
-            return -1;
-        }},
-        {"element", [](CommandIO& io, CommandEnabler& object) {
-            AnimTrackSegment& segment = static_cast<AnimTrackSegment&>(object);
-            AnimElement& element = segment.elements[segment.elements.addOne()];
-            element.target = readReference(io, segment.track);
-            for (bool* flag : {&element.animated, &element.inherited, &element.reverseArch})
-                readValue<bool>(io, [&](bool on) { *flag = on; });
-            return 0;
-        }},
-        {"startOffset", readDelta<&AnimElement::startOffset>},
-        {"tweak", readDelta<&AnimElement::tweak>},
-        {"cameraState", readCameraState},
-        {"group", [](CommandIO& io, CommandEnabler& object) {
-            AnimTrackSegment& segment = static_cast<AnimTrackSegment&>(object);
-            AnimGroup& group = segment.groups[segment.groups.addOne()];
-            group.group = readReference(io, segment.track);
-            segment.track.rememberGroup(group.group);
-            return readValue<bool>(io, [&](bool hard) { group.hard = hard; });
-        }},
-        {"member", [](CommandIO& io, CommandEnabler& object) {
-            AnimTrackSegment& segment = static_cast<AnimTrackSegment&>(object);
-            const NamedRef target = readReference(io, segment.track);
-            if (segment.groups.count() && !segment.groupOf(target))
-                segment.groups.fromEnd(0)->members.append(target);
-            return 0;
-        }},
-        {"end", endBlock},
-    });
+                           {"animVersion",
+                            [](CommandIO& io, CommandEnabler& object) {
+                                AnimTrackSegment& segment = static_cast<AnimTrackSegment&>(object);
+                                return readValue<double>(io, [&](double version) {
+                                    version = std::clamp(version, 0.0, 99.0);
+                                    segment.versionMajor = int(version);
+                                    segment.versionMinor = int(version * 10 + 0.5) % 10;
+                                });
+                            }},
+                           {"frameStart",
+                            [](CommandIO& io, CommandEnabler& object) {
+                                return readValue<int>(io, [&](int frame) {
+                                    static_cast<AnimTrackSegment&>(object).frameStart =
+                                        std::clamp(frame, -frameLimit, frameLimit);
+                                });
+                            }},
+                           {"length",
+                            [](CommandIO& io, CommandEnabler& object) {
+                                AnimTrackSegment& segment = static_cast<AnimTrackSegment&>(object);
+                                return readValue<int>(io, [&](int length) {
+                                    segment.length =
+                                        std::clamp(length, segment.segmentKind() == PoseSegment ? 1 : 0, frameLimit);
+                                });
+                            }},
+                           {"description", setting<&AnimTrackSegment::setDescription>},
+                           {"selected", setting<&AnimTrackSegment::selected>},
+                           {"current", setting<&AnimTrackSegment::current>},
+                           {"begin",
+                            [](CommandIO& io, CommandEnabler& object) {
+                                char name[256];
+                                if (!io.readToken(name, sizeof name))
+                                    for (CommandEnabler* record : static_cast<AnimTrackSegment&>(object).records())
+                                        if (!std::strcmp(name, record->className())) {
+                                            io.pushBlock(record);
+                                            return 0;
+                                        }
+                                return -1;
+                            }},
+                           {"element",
+                            [](CommandIO& io, CommandEnabler& object) {
+                                AnimTrackSegment& segment = static_cast<AnimTrackSegment&>(object);
+                                AnimElement& element = segment.elements[segment.elements.addOne()];
+                                element.target = readReference(io, segment.track);
+                                for (bool* flag : {&element.animated, &element.inherited, &element.reverseArch})
+                                    readValue<bool>(io, [&](bool on) { *flag = on; });
+                                return 0;
+                            }},
+                           {"startOffset", readDelta<&AnimElement::startOffset>},
+                           {"tweak", readDelta<&AnimElement::tweak>},
+                           {"cameraState", readCameraState},
+                           {"group",
+                            [](CommandIO& io, CommandEnabler& object) {
+                                AnimTrackSegment& segment = static_cast<AnimTrackSegment&>(object);
+                                AnimGroup& group = segment.groups[segment.groups.addOne()];
+                                group.group = readReference(io, segment.track);
+                                segment.track.rememberGroup(group.group);
+                                return readValue<bool>(io, [&](bool hard) { group.hard = hard; });
+                            }},
+                           {"member",
+                            [](CommandIO& io, CommandEnabler& object) {
+                                AnimTrackSegment& segment = static_cast<AnimTrackSegment&>(object);
+                                const NamedRef target = readReference(io, segment.track);
+                                if (segment.groups.count() && !segment.groupOf(target))
+                                    segment.groups.fromEnd(0)->members.append(target);
+                                return 0;
+                            }},
+                           {"end", endBlock},
+                       });
 }
 
 Array<CommandEnabler*> AnimPose::records()
@@ -197,14 +207,16 @@ Registry& AnimPose::keywordTable()
 
 Registry& AnimTransition::keywordTable()
 {
-    static Registry& table = newKeywordTable(addSegmentKeywords, {
-        {"doAutoSmooth", setting<&AnimTransition::doAutoSmooth>},
-        {"launch", [](CommandIO& io, CommandEnabler& object) {
-            AnimTransition& transition = static_cast<AnimTransition&>(object);
-            transition.launchOrder.append(readReference(io, transition.track));
-            return 0;
-        }},
-    });
+    static Registry& table =
+        newKeywordTable(addSegmentKeywords, {
+                                                {"doAutoSmooth", setting<&AnimTransition::doAutoSmooth>},
+                                                {"launch",
+                                                 [](CommandIO& io, CommandEnabler& object) {
+                                                     AnimTransition& transition = static_cast<AnimTransition&>(object);
+                                                     transition.launchOrder.append(readReference(io, transition.track));
+                                                     return 0;
+                                                 }},
+                                            });
     return table;
 }
 
@@ -239,60 +251,69 @@ Registry& AnimTrack::keywordTable()
     static Registry& table = newKeywordTable({
         {"name", readName},
         {"trackType", setting<&AnimTrack::trackType>},
-        {"vis", [](CommandIO& io, CommandEnabler& track) {
-            static_cast<AnimTrack&>(track).vis = readWord(io, switchWords) == 1;
-            return 0;
-        }},
-        {"solo", [](CommandIO& io, CommandEnabler& track) {
-            const int word = readWord(io, soloWords);
-            static_cast<AnimTrack&>(track).solo = word < 0 ? 1 : word;
-            return 0;
-        }},
-        {"lock", [](CommandIO& io, CommandEnabler& track) {
-            static_cast<AnimTrack&>(track).lock = readWord(io, switchWords) != 0;
-            return 0;
-        }},
+        {"vis",
+         [](CommandIO& io, CommandEnabler& track) {
+             static_cast<AnimTrack&>(track).vis = readWord(io, switchWords) == 1;
+             return 0;
+         }},
+        {"solo",
+         [](CommandIO& io, CommandEnabler& track) {
+             const int word = readWord(io, soloWords);
+             static_cast<AnimTrack&>(track).solo = word < 0 ? 1 : word;
+             return 0;
+         }},
+        {"lock",
+         [](CommandIO& io, CommandEnabler& track) {
+             static_cast<AnimTrack&>(track).lock = readWord(io, switchWords) != 0;
+             return 0;
+         }},
         {"selected", setting<&AnimTrack::selected>},
-        {"object", [](CommandIO& io, CommandEnabler& object) {
-            AnimTrack& track = static_cast<AnimTrack&>(object);
-            Home home{readReference(io, track), {}, {}, {}};
-            if (DAGNode* node = memberAs<DAGNode>(home.object))
-                home.placement = Placement(node->transform());
-            track.m_homes.append(home);
-            return 0;
-        }},
-        {"home", [](CommandIO& io, CommandEnabler& object) {
-            Array<Home>& homes = static_cast<AnimTrack&>(object).m_homes;
-            Placement p;
-            if (!readAll(io, {&p.origin, &p.translation, &p.rotation, &p.scale}) && homes.count())
-                homes.fromEnd(0)->placement = p;
-            return 0;
-        }},
-        {"camera", [](CommandIO& io, CommandEnabler& object) {
-            AnimTrack& track = static_cast<AnimTrack&>(object);
-            track.m_cameras.append(readReference(io, track));
-            return 0;
-        }},
-        {"begin", [](CommandIO& io, CommandEnabler& object) {
-            AnimTrack& track = static_cast<AnimTrack&>(object);
-            char name[256];
-            if (io.readToken(name, sizeof name))
-                return -1;
-            const int kind = !std::strcmp(name, "AnimPose") ? PoseSegment : TransitionSegment;
-            std::unique_ptr<AnimTrackSegment> segment = track.makeSegment(kind);
-            if (std::strcmp(name, segment->className()))
-                return -1;
-            segment->versionMajor = 3;                             // until a line tells another one
-            io.pushBlock(segment.get());
-            track.segments.append(std::move(segment));
-            return 0;
-        }},
-        {"end", [](CommandIO& io, CommandEnabler& track) {
-            static_cast<AnimTrack&>(track).segments.sort([](const auto& a, const auto& b) {
-                return a->frameStart != b->frameStart ? a->frameStart - b->frameStart : a->lastFrame() - b->lastFrame();
-            });
-            return endBlock(io, track);
-        }},
+        {"object",
+         [](CommandIO& io, CommandEnabler& object) {
+             AnimTrack& track = static_cast<AnimTrack&>(object);
+             Home home{readReference(io, track), {}, {}, {}};
+             if (DAGNode* node = memberAs<DAGNode>(home.object))
+                 home.placement = Placement(node->transform());
+             track.m_homes.append(home);
+             return 0;
+         }},
+        {"home",
+         [](CommandIO& io, CommandEnabler& object) {
+             Array<Home>& homes = static_cast<AnimTrack&>(object).m_homes;
+             Placement p;
+             if (!readAll(io, {&p.origin, &p.translation, &p.rotation, &p.scale}) && homes.count())
+                 homes.fromEnd(0)->placement = p;
+             return 0;
+         }},
+        {"camera",
+         [](CommandIO& io, CommandEnabler& object) {
+             AnimTrack& track = static_cast<AnimTrack&>(object);
+             track.m_cameras.append(readReference(io, track));
+             return 0;
+         }},
+        {"begin",
+         [](CommandIO& io, CommandEnabler& object) {
+             AnimTrack& track = static_cast<AnimTrack&>(object);
+             char name[256];
+             if (io.readToken(name, sizeof name))
+                 return -1;
+             const int kind = !std::strcmp(name, "AnimPose") ? PoseSegment : TransitionSegment;
+             std::unique_ptr<AnimTrackSegment> segment = track.makeSegment(kind);
+             if (std::strcmp(name, segment->className()))
+                 return -1;
+             segment->versionMajor = 3; // until a line tells another one
+             io.pushBlock(segment.get());
+             track.segments.append(std::move(segment));
+             return 0;
+         }},
+        {"end",
+         [](CommandIO& io, CommandEnabler& track) {
+             static_cast<AnimTrack&>(track).segments.sort([](const auto& a, const auto& b) {
+                 return a->frameStart != b->frameStart ? a->frameStart - b->frameStart
+                                                       : a->lastFrame() - b->lastFrame();
+             });
+             return endBlock(io, track);
+         }},
     });
     return table;
 }

@@ -99,7 +99,7 @@ void AnimTrack::remapObjects(const AnimTrack*, const Array<SceneMember*>& oldObj
     const auto self = [](NamedRef& reference) -> NamedRef& { return reference; };
     remapAll(m_homes, [](Home& home) -> NamedRef& { return home.object; });
     for (Home& home : m_homes)
-        home.parentWorld.reset();                                  // the copies may hang elsewhere
+        home.parentWorld.reset(); // the copies may hang elsewhere
     remapAll(m_cameras, self);
     for (const auto& segment : segments) {
         remapAll(segment->elements, [](AnimElement& element) -> NamedRef& { return element.target; });
@@ -194,7 +194,8 @@ AnimTrack::Home* AnimTrack::home(const NamedRef& object, int guess)
 }
 
 // Changes a home and, in the same way, all placements that poses derive from it.
-template <class Change> void AnimTrack::changeHome(Home& home, Change change)
+template <class Change>
+void AnimTrack::changeHome(Home& home, Change change)
 {
     const Placement old = home.placement;
     change(home.placement);
@@ -223,7 +224,7 @@ void AnimTrack::updateHome(Home& home, DAGNode& node, const Vec3& pivot)
     const Matrix4 world = parent->worldMatrix();
     if (home.parentWorld && !(home.parent == parent->ref())) {
         Matrix4 toParent = world;
-        const bool flat = toParent.invert();                       // such a node has no inverse: the placement stays
+        const bool flat = toParent.invert(); // such a node has no inverse: the placement stays
         const Matrix4 way = *home.parentWorld * toParent;
         if (!flat && !way.isIdentity())
             changeHome(home, [&](Placement& p) { p.multiply(way); });
@@ -326,7 +327,7 @@ void AnimTrack::makeSceneGroup(const NamedRef& name, DAGNode& parent)
 {
     Group* group = new Group(scene(), name.name());
     group->attach(parent.name());
-    renameGroup(name, group->ref());                               // another member may have had the name
+    renameGroup(name, group->ref()); // another member may have had the name
 }
 
 void AnimTrack::dropUnusedGroups()
@@ -500,7 +501,7 @@ AnimTrackSegment* AnimTrack::shownSegment(double& frame) const
     for (const auto& segment : segments)
         if (segment->segmentKind() == PoseSegment && segment->frameStart <= frame && frame <= segment->lastFrame())
             return segment.get();
-    for (const auto& segment : segments) {                         // motion runs on between whole frames
+    for (const auto& segment : segments) { // motion runs on between whole frames
         if (segment->segmentKind() == TransitionSegment && segment->frameStart - 1 < frame &&
             frame < segment->lastFrame() + 1)
             return segment.get();

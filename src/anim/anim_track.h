@@ -17,9 +17,9 @@ public:
 
     AnimTrack(SceneX* scene, const char* name, int type = ObjectTrack);
     AnimTrack(SceneX* scene, const char* name, AnimTrack& source);
-    AnimTrack(SceneX* scene, AnimTrack& source, int copyMode);      // the same for every mode
-    ~AnimTrack() override;                                          // deletes the scene groups that it made
-    void assign(AnimTrack& other);                                  // everything but the name
+    AnimTrack(SceneX* scene, AnimTrack& source, int copyMode); // the same for every mode
+    ~AnimTrack() override;                                     // deletes the scene groups that it made
+    void assign(AnimTrack& other);                             // everything but the name
     // Segments, groups and objects. References name the members of this track's scene.
     void copyFrom(AnimTrack& other);
     // After a copy: what names an old object names the new one at the same position, or goes when there is none.
@@ -27,17 +27,17 @@ public:
                       const Array<SceneMember*>& newObjects);
 
     int trackType;
-    int vis = 0;                                                    // 0 on, 1 off
-    int solo = 1;                                                   // 0 on, 1 off, 2 ghost
-    int lock = 1;                                                   // 0 locked, 1 unlocked
+    int vis = 0;  // 0 on, 1 off
+    int solo = 1; // 0 on, 1 off, 2 ghost
+    int lock = 1; // 0 locked, 1 unlocked
     bool selected = false;
 
     // Objects. Those that join take their present placement as their home; those that stay keep theirs.
-    void associatedObjects(Array<SceneMember*>& out) const;         // the living ones
+    void associatedObjects(Array<SceneMember*>& out) const; // the living ones
     void setAssociatedObjects(const Array<SceneMember*>& objects);
     void insertAssociatedObjects(const Array<SceneMember*>& objects, const SceneMember* anchor, bool after);
-    int associatedCount() const { return m_homes.count(); }         // the missing ones count, too
-    SceneMember* associatedObject(int i) const;                     // null: missing, or out of range
+    int associatedCount() const { return m_homes.count(); } // the missing ones count, too
+    SceneMember* associatedObject(int i) const;             // null: missing, or out of range
     void removeAssociatedObject(int i);
     void cameraObjects(Array<SceneMember*>& out) const;
     void setCameraList(const Array<SceneMember*>& cameras);
@@ -45,8 +45,8 @@ public:
     // Segments, by their start. After changing one, or the list, set `modified` on it and call markModified(-1).
     Array<std::unique_ptr<AnimTrackSegment>> segments;
     int segmentCount() const { return segments.count(); }
-    AnimTrackSegment* segment(int i) const;                         // null out of range
-    AnimTrackSegment* segmentAtFrame(int frame, int* index = nullptr) const;     // null and -1: none
+    AnimTrackSegment* segment(int i) const;                                  // null out of range
+    AnimTrackSegment* segmentAtFrame(int frame, int* index = nullptr) const; // null and -1: none
     // The one that holds the frame, else the nearest one before it (backward) or after it.
     AnimTrackSegment* findSegment(int frame, bool backward, int* index = nullptr,
                                   const AnimTrackSegment* excluded = nullptr) const;
@@ -54,17 +54,17 @@ public:
     int insertSegment(const Array<SceneMember*>& objects, const Array<SceneMember*>& cameras, int kind, int first,
                       int last);
     void deleteSegment(int i);
-    void markModified(int i);                                       // it and the transitions beside it; -1: all marked
-    void propagateSegments(int from);                               // hands inherited elements and groups on
-    void tidyGroups();                                              // drops groups without objects, and what is unused
-    int formatVersion() const;                                      // 0 without segments; up to 3: the old format
+    void markModified(int i);         // it and the transitions beside it; -1: all marked
+    void propagateSegments(int from); // hands inherited elements and groups on
+    void tidyGroups();                // drops groups without objects, and what is unused
+    int formatVersion() const;        // 0 without segments; up to 3: the old format
     bool hasPoseTweaks() const;
-    AnimPose* poseAt(double frame) const;                           // that holds it, else before it, else after it
-    AnimPose* poseBeside(const AnimTrackSegment* segment, int step) const;      // the next one before (-1) or after (1)
+    AnimPose* poseAt(double frame) const; // that holds it, else before it, else after it
+    AnimPose* poseBeside(const AnimTrackSegment* segment, int step) const; // the next one before (-1) or after (1)
 
     // Evaluation. Before the first segment all is as at its beginning; the last pose holds for ever.
     void evaluateAt(double frame, bool visibilityOnly = false);
-    bool placementAt(double frame, const SceneMember* object, Placement& out);   // false: it isn't placed by the track
+    bool placementAt(double frame, const SceneMember* object, Placement& out); // false: it isn't placed by the track
     bool cameraAt(double frame, CameraState& out);
     // Where an object is without what the settings of the present pose do.
     bool restPlacement(const SceneMember* object, Placement& out);
@@ -73,16 +73,16 @@ public:
     struct Home {
         NamedRef object;
         Placement placement;
-        NamedRef parent;                                            // the node that held the object at the last use,
-        std::optional<Matrix4> parentWorld;                         // and its world matrix then; none before the first
+        NamedRef parent;                    // the node that held the object at the last use,
+        std::optional<Matrix4> parentWorld; // and its world matrix then; none before the first
     };
-    Home* home(const NamedRef& object, int guess = 0);              // null: not on the track
-    void updateHomes();                                             // follows new pivots and parents of the objects
+    Home* home(const NamedRef& object, int guess = 0); // null: not on the track
+    void updateHomes();                                // follows new pivots and parents of the objects
     void setStart(AnimElement& element, const Placement& placement);
     void storeTransform(const SceneMember* object, const Transform& transform, bool home);
-    DAGNode* parentOf(const DAGNode& node) const;                   // this track's groups don't count
+    DAGNode* parentOf(const DAGNode& node) const; // this track's groups don't count
     void rememberGroup(const NamedRef& sceneGroup);
-    void separateGroups();                                          // takes new names for groups that another track has
+    void separateGroups(); // takes new names for groups that another track has
     void makeSceneGroup(const NamedRef& name, DAGNode& parent);
 
     int write(CommandIO& io) override;
@@ -90,9 +90,10 @@ public:
     const char* className() const override { return "AnimTrack"; }
 
 private:
-    AnimTrackSegment* shownSegment(double& frame) const;            // null: none; and the frame to ask it for
+    AnimTrackSegment* shownSegment(double& frame) const; // null: none; and the frame to ask it for
     std::unique_ptr<AnimTrackSegment> makeSegment(int kind);
-    template <class Change> void changeHome(Home& home, Change change);
+    template <class Change>
+    void changeHome(Home& home, Change change);
     void updateHome(Home& home, DAGNode& node, const Vec3& pivot);
     Home newHome(const SceneMember& object);
     void markAll();
@@ -101,5 +102,5 @@ private:
 
     Array<Home> m_homes;
     Array<NamedRef> m_cameras;
-    Array<NamedRef> m_sceneGroups;                                  // those that it made, until nothing names them
+    Array<NamedRef> m_sceneGroups; // those that it made, until nothing names them
 };

@@ -185,24 +185,35 @@ Array<int> AnimTransition::launchSequence()
             rank[i] = value(i);
     };
     switch (sequence.launchType) {
-    case AnimSequenceParams::ReverseBirth: rankBy([](int i) { return -i; }); break;
+    case AnimSequenceParams::ReverseBirth:
+        rankBy([](int i) { return -i; });
+        break;
     case AnimSequenceParams::Random:
         if (sequence.launchSeed == 0 || sequence.launchSeed == 1)
             sequence.launchSeed = freshSeed();
         rankBy([&](int i) { return unitRandom(sequence.launchSeed, i); });
         break;
-    case AnimSequenceParams::Selection: case AnimSequenceParams::ReverseSelection:
+    case AnimSequenceParams::Selection:
+    case AnimSequenceParams::ReverseSelection:
         if (!launchOrder.count())
             fillLaunchOrder();
         rankBy([&](int) { return launchOrder.count(); });
-        for (int k = launchOrder.count() - 1; k >= 0; k--)         // of a group the first one counts
+        for (int k = launchOrder.count() - 1; k >= 0; k--) // of a group the first one counts
             if (const int i = elementIndex(launchOrder[k], k); i >= 0 && m_slotUnits.unitOf[i] >= 0)
                 rank[m_slotUnits.unitOf[i]] = k;
         break;
-    case AnimSequenceParams::TopToBottom: rankBy([&](int i) { return -places[i].y; }); break;
-    case AnimSequenceParams::BottomToTop: rankBy([&](int i) { return places[i].y; }); break;
-    case AnimSequenceParams::LeftToRight: rankBy([&](int i) { return places[i].x; }); break;
-    case AnimSequenceParams::RightToLeft: rankBy([&](int i) { return -places[i].x; }); break;
+    case AnimSequenceParams::TopToBottom:
+        rankBy([&](int i) { return -places[i].y; });
+        break;
+    case AnimSequenceParams::BottomToTop:
+        rankBy([&](int i) { return places[i].y; });
+        break;
+    case AnimSequenceParams::LeftToRight:
+        rankBy([&](int i) { return places[i].x; });
+        break;
+    case AnimSequenceParams::RightToLeft:
+        rankBy([&](int i) { return -places[i].x; });
+        break;
     }
     Array<int> order;
     order.setCount(n);
@@ -219,7 +230,7 @@ static double fraction(double percent)
 void AnimTransition::computeSlots()
 {
     const Array<int> order = launchSequence();
-    const int clump = std::max(sequence.clumps, 1), last = (order.count() - 1) / clump;   // index of the last launch
+    const int clump = std::max(sequence.clumps, 1), last = (order.count() - 1) / clump; // index of the last launch
     const double apart = 1 - fraction(sequence.overlap), duration = 1 / (1 + last * apart);
     m_slots.setCount(order.count());
     for (int k = 0; k < order.count(); k++) {
@@ -283,14 +294,13 @@ AnimTransition::Weights AnimTransition::weightsAt(double v) const
     if (m_poses[After])
         smooth(end, smoothing.endSmooth, frameOf(After) - m_poses[To]->lastFrame());
     const double v2 = v * v, v3 = v2 * v, startSlope = v3 - 2 * v2 + v, endSlope = v3 - v2, atEnd = 3 * v2 - 2 * v3;
-    return {-startSlope * start.beyond,
-            1 - atEnd - startSlope * start.own - endSlope * (end.own + end.beyond),
-            atEnd + startSlope * (start.own + start.beyond) + endSlope * end.own,
-            endSlope * end.beyond};
+    return {-startSlope * start.beyond, 1 - atEnd - startSlope * start.own - endSlope * (end.own + end.beyond),
+            atEnd + startSlope * (start.own + start.beyond) + endSlope * end.own, endSlope * end.beyond};
 }
 
 // value(end) at each pose, mixed
-template <class Value> static auto mix(const std::array<double, 4>& weights, Value value)
+template <class Value>
+static auto mix(const std::array<double, 4>& weights, Value value)
 {
     auto sum = value(0) * weights[0];
     for (int end = 1; end < 4; end++)
@@ -334,7 +344,7 @@ Vec3 AnimTransition::unitPlace(int unit, double v) const
 Array<AnimState> AnimTransition::computeStates(double frame)
 {
     update();
-    Array<Progress> progress;                                      // of each unit
+    Array<Progress> progress; // of each unit
     Array<Vec3> offsets;
     ActionProgress actionProgress;
     actionProgress.comesBack = true;
@@ -373,12 +383,18 @@ Array<AnimState> AnimTransition::computeStates(double frame)
 static Vec3 sideOf(int face)
 {
     switch (face) {
-    case AnimPathAction::Back: return {0, 0, -1};
-    case AnimPathAction::Top: return {0, 1, 0};
-    case AnimPathAction::Bottom: return {0, -1, 0};
-    case AnimPathAction::Left: return {-1, 0, 0};
-    case AnimPathAction::Right: return {1, 0, 0};
-    default: return {0, 0, 1};
+    case AnimPathAction::Back:
+        return {0, 0, -1};
+    case AnimPathAction::Top:
+        return {0, 1, 0};
+    case AnimPathAction::Bottom:
+        return {0, -1, 0};
+    case AnimPathAction::Left:
+        return {-1, 0, 0};
+    case AnimPathAction::Right:
+        return {1, 0, 0};
+    default:
+        return {0, 0, 1};
     }
 }
 
@@ -425,7 +441,7 @@ void AnimTransition::faceAhead(Array<AnimState>& states, const Array<Progress>& 
             invertMatrix(toParent, home && home->parentWorld ? *home->parentWorld : Matrix4());
             ahead = camera->worldMatrix().translation() * toParent - places[i];
         }
-        const double strength = std::min({1.0, 10 * shares[i], 10 * (1 - shares[i])}) *  // it starts and ends smoothly
+        const double strength = std::min({1.0, 10 * shares[i], 10 * (1 - shares[i])}) * // it starts and ends smoothly
                                 (toCamera ? 1 : action.amount2 / 100);
         const Vec3 side = sideOf(face) * states[first].placement.transform().rotationMatrix();
         turns.append(turnBetween(side, ahead, axis, flat, strength));

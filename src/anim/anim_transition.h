@@ -21,15 +21,15 @@ public:
     void setPath(const AnimPath& other);
     void setPathAction(const AnimPathAction& other);
     void setVis(const AnimVis& other);
-    void resetSettings();                                // launch order and arch directions, too
+    void resetSettings(); // launch order and arch directions, too
     void takeSettings(const AnimTrackSegment& other) override;
 
     // The order in which selected objects start. An empty one is filled from the selection when it is needed.
     void clearLaunchOrder();
     void reverseLaunchOrder();
-    bool toggleArchDirection(const Array<SceneMember*>& objects);   // whether any of them is an element
+    bool toggleArchDirection(const Array<SceneMember*>& objects); // whether any of them is an element
 
-    bool doAutoSmooth = false;                           // a smooth curve through all poses, in place of the path
+    bool doAutoSmooth = false; // a smooth curve through all poses, in place of the path
     AnimSmoothingParams smoothing;
     AnimSequenceParams sequence;
     AnimPath path;
@@ -49,17 +49,17 @@ protected:
 private:
     // The poses that shape the way. Only the smooth curve looks at the outer ones.
     enum End { Before, From, To, After, EndCount };
-    using Weights = std::array<double, EndCount>;        // how much each counts at a place of the way
+    using Weights = std::array<double, EndCount>; // how much each counts at a place of the way
 
     struct Slot {
-        double start, end;                               // shares of the segment
+        double start, end; // shares of the segment
     };
     struct Progress {
-        double time, way;                                // shares of the slot's time, and of the way made by then
+        double time, way; // shares of the slot's time, and of the way made by then
     };
 
     void findPoses();
-    int frameOf(End end) const;                          // at which the way leaves or reaches that pose
+    int frameOf(End end) const; // at which the way leaves or reaches that pose
     void update();
     Array<AnimState> statesAt(End end) const;
     void fillLaunchOrder();
@@ -67,17 +67,17 @@ private:
     void computeSlots();
 
     double timeShare(double frame) const;
-    Progress progressOf(int slot, double frame) const;   // -1: of an element that takes no part
+    Progress progressOf(int slot, double frame) const; // -1: of an element that takes no part
     Weights weightsAt(double way) const;
     Vec3 archOffset(int unit, double way) const;
     Vec3 unitPlace(int unit, double way) const;
     void faceAhead(Array<AnimState>& states, const Array<Progress>& progress, const Array<double>& shares) const;
 
-    AnimPose* m_poses[EndCount] = {};                    // null: none
-    std::array<double, 3 * EndCount + 1> m_key{};        // what the rest was computed from
-    Array<AnimState> m_ends[EndCount];                   // of the own elements in those poses
+    AnimPose* m_poses[EndCount] = {};             // null: none
+    std::array<double, 3 * EndCount + 1> m_key{}; // what the rest was computed from
+    Array<AnimState> m_ends[EndCount];            // of the own elements in those poses
     AnimUnits m_units, m_slotUnits;
-    Array<int> m_firstOfUnit;                            // its first element
+    Array<int> m_firstOfUnit; // its first element
     Array<Vec3> m_unitPlaces[EndCount];
     Array<Slot> m_slots;
 };

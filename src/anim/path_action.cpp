@@ -10,7 +10,7 @@ void act(const AnimPathAction& action, const ActionProgress& progress, const Ani
 {
     const double amount = action.amount1, distance = action.amount2;
     const int nextSeed = int(unsigned(action.randomSeed) + 1);
-    Array<Vec3> moves, turns;                                      // of each unit; turns in degrees
+    Array<Vec3> moves, turns; // of each unit; turns in degrees
     moves.setCount(units.count);
     turns.setCount(units.count);
     for (int i = 0; i < units.count; i++) {
@@ -30,19 +30,45 @@ void act(const AnimPathAction& action, const ActionProgress& progress, const Ani
         };
         const double title = amount * progress.seconds * share;
         switch (action.actionType) {
-        case Action::PoseRollUp: moves[i] = {0, title, 0}; break;
-        case Action::PoseRollDown: moves[i] = {0, -title, 0}; break;
-        case Action::PoseCrawlRight: moves[i] = {title, 0, 0}; break;
-        case Action::PoseCrawlLeft: moves[i] = {-title, 0, 0}; break;
-        case Action::PosePitchX: case Action::PitchX: turns[i] = {sweep(amount), 0, 0}; break;
-        case Action::PoseSpinY: case Action::SpinY: turns[i] = {0, sweep(amount), 0}; break;
-        case Action::PoseRollZ: case Action::RollZ: case Action::Follow3DRollZ: turns[i] = {0, 0, sweep(amount)}; break;
-        case Action::PoseFreeTumble: case Action::FreeTumble: turns[i] = tumble(); break;
-        case Action::PoseOffset: case Action::Offset:
+        case Action::PoseRollUp:
+            moves[i] = {0, title, 0};
+            break;
+        case Action::PoseRollDown:
+            moves[i] = {0, -title, 0};
+            break;
+        case Action::PoseCrawlRight:
+            moves[i] = {title, 0, 0};
+            break;
+        case Action::PoseCrawlLeft:
+            moves[i] = {-title, 0, 0};
+            break;
+        case Action::PosePitchX:
+        case Action::PitchX:
+            turns[i] = {sweep(amount), 0, 0};
+            break;
+        case Action::PoseSpinY:
+        case Action::SpinY:
+            turns[i] = {0, sweep(amount), 0};
+            break;
+        case Action::PoseRollZ:
+        case Action::RollZ:
+        case Action::Follow3DRollZ:
+            turns[i] = {0, 0, sweep(amount)};
+            break;
+        case Action::PoseFreeTumble:
+        case Action::FreeTumble:
+            turns[i] = tumble();
+            break;
+        case Action::PoseOffset:
+        case Action::Offset:
             moves[i] = Vec3(action.amount4, action.amount3, action.amount2) * reach;
             break;
-        case Action::PoseFreeOffset: case Action::FreeOffset: moves[i] = stray(reach); break;
-        case Action::PoseFreeOffsetTumble: case Action::FreeOffsetTumble:
+        case Action::PoseFreeOffset:
+        case Action::FreeOffset:
+            moves[i] = stray(reach);
+            break;
+        case Action::PoseFreeOffsetTumble:
+        case Action::FreeOffsetTumble:
             turns[i] = tumble();
             moves[i] = stray(reach);
             break;
@@ -50,7 +76,8 @@ void act(const AnimPathAction& action, const ActionProgress& progress, const Ani
             turns[i] = tumble();
             moves[i] = stray(wave);
             break;
-        default: return;
+        default:
+            return;
         }
     }
 

@@ -6,9 +6,9 @@
 
 // How far an action has come.
 struct ActionProgress {
-    Array<double> shares;    // of each unit, from 0 to 1
-    bool comesBack = false;  // in a transition only whole turns stay: at its end all stands as the next pose wants it
-    double seconds = 0;      // that the action lasts
+    Array<double> shares;   // of each unit, from 0 to 1
+    bool comesBack = false; // in a transition only whole turns stay: at its end all stands as the next pose wants it
+    double seconds = 0;     // that the action lasts
 };
 
 // All actions but those that face a direction

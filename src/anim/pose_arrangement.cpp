@@ -14,14 +14,14 @@ static void shuffle(Array<Vec3>& places, int type, int seed)
     if (type == 0 || type == 1)
         return;
     const int n = places.count(), block = type >= 2 && type <= 5 ? type : n;
-    Array<int> order;                                              // whose place each one takes
+    Array<int> order; // whose place each one takes
     order.setCount(n);
     std::iota(order.begin(), order.end(), 0);
     for (int start = 0; start < n; start += block) {
         const int end = std::min(start + block, n);
         for (int i = end - 1; i > start; i--)
             std::swap(order[i], order[start + int(unitRandom(seed, i) * (i - start + 1))]);
-        if (std::is_sorted(order.at(start), order.at(end)))        // a shuffle must show
+        if (std::is_sorted(order.at(start), order.at(end))) // a shuffle must show
             std::rotate(order.at(start), order.at(start) + 1, order.at(end));
     }
     const Array<Vec3> old = places;
@@ -47,8 +47,8 @@ static void distributeOnLines(const AnimPoseSettings& s, double size, Array<Vec3
         const int line = i / perLine, onThisLine = std::min(perLine, n - line * perLine);
         const double along = (i % perLine - (onThisLine - 1) / 2.0) * gap;
         const double across = ((lines - 1) / 2.0 - line) * s.distributeParam2;
-        places[i] = s.distributeType == AnimPoseSettings::HorizontalLine ? Vec3(along, across, 0)
-                                                                         : Vec3(-across, -along, 0);
+        places[i] =
+            s.distributeType == AnimPoseSettings::HorizontalLine ? Vec3(along, across, 0) : Vec3(-across, -along, 0);
     }
 }
 
@@ -105,10 +105,13 @@ static double distribute(const AnimPoseSettings& s, const Vec3& centre, Array<Ve
     const double size = extentOr100(std::max(width, height)) * s.distributeSize / 100;
     double axis = 0;
     switch (s.distributeType) {
-    case AnimPoseSettings::HorizontalLine: case AnimPoseSettings::VerticalLine:
+    case AnimPoseSettings::HorizontalLine:
+    case AnimPoseSettings::VerticalLine:
         distributeOnLines(s, size, places);
         break;
-    case AnimPoseSettings::CircleX: case AnimPoseSettings::CircleY: case AnimPoseSettings::CircleZ:
+    case AnimPoseSettings::CircleX:
+    case AnimPoseSettings::CircleY:
+    case AnimPoseSettings::CircleZ:
     case AnimPoseSettings::Square:
         distributeOnCircle(s, size, places);
         break;

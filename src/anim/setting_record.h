@@ -27,8 +27,10 @@ struct SettingLine {
     int (*write)(CommandIO& io, const char* keyword, const CommandEnabler& record);
 };
 
-template <auto Field> struct SettingField;
-template <class Record, class Value, Value Record::*Field> struct SettingField<Field> {
+template <auto Field>
+struct SettingField;
+template <class Record, class Value, Value Record::*Field>
+struct SettingField<Field> {
     static int read(CommandIO& io, CommandEnabler& record)
     {
         return readValue<Value>(io, [&](const Value& value) {
@@ -50,12 +52,14 @@ template <class Record, class Value, Value Record::*Field> struct SettingField<F
     }
 };
 
-template <auto Field> SettingLine settingLine(const char* keyword)
+template <auto Field>
+SettingLine settingLine(const char* keyword)
 {
     return {keyword, SettingField<Field>::read, SettingField<Field>::write};
 }
 
-template <class Record> class SettingRecord : public CommandEnabler
+template <class Record>
+class SettingRecord : public CommandEnabler
 {
 public:
     int write(CommandIO& io) override

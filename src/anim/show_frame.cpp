@@ -14,7 +14,7 @@ void showFrame(SceneX* scene, double frame, bool unsavedOnly)
     if (globals.currFrame() != frame)
         globals.setCurrFrame(frame);
     currentAnimationSeconds = frame / globals.framesPerSecond();
-    setProfileSequenceFrame(int(std::clamp(frame - globals.frameStart(), -1e7, 1e7)));
+    setProfileSequenceFrame(int(std::clamp(frame - globals.frameStart(), 0.0, 1e7))); // below 0 it would stay
     for (int i = 0; i < scene->trackCount(); i++)
         scene->trackAt(i)->evaluateAt(frame, unsavedOnly);
     for (int i = 0; i < scene->objectCount() && !unsavedOnly; i++)

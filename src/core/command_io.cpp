@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <string_view>
 
 char commandMessage[264];
 
@@ -16,22 +17,22 @@ char* getCommandError(char* out)
 
 // ---- CommandEnabler
 
-static void addTo(Registry& table, const char* keyword, CommandHandler handler)
+void addCommands(Registry& table, std::initializer_list<Command> commands)
 {
-    table.acquire(keyword, reinterpret_cast<void*>(handler));
+    for (const Command& command : commands)
+        table.acquire(command.keyword, reinterpret_cast<void*>(command.handler));
 }
 
 Registry& newKeywordTable(std::initializer_list<Command> commands)
 {
     Registry& table = *new Registry;
-    for (const Command& command : commands)
-        addTo(table, command.keyword, command.handler);
+    addCommands(table, commands);
     return table;
 }
 
 int CommandEnabler::addCommand(const char* keyword, CommandHandler handler)
 {
-    addTo(keywordTable(), keyword, handler);
+    addCommands(keywordTable(), {{keyword, handler}});
     return 0;
 }
 
@@ -85,17 +86,22 @@ int CommandEnabler::readCommand(CommandIO& io)
     return -1;
 }
 
+std::string CommandEnabler::escaped(const char* text, size_t max)
+{
+    std::string out;
+    for (; *text && out.size() + (*text == '"') < max; text++) {
+        if (*text == '"')
+            out += '\\';
+        out += *text == '\n' || *text == '\r' ? ' ' : *text;
+    }
+    while (out.ends_with('\\'))
+        out.pop_back();
+    return out;
+}
+
 void CommandEnabler::escapeQuotes(char* text)
 {
-    std::string escaped;
-    for (const char* c = text; *c && escaped.size() + (*c == '"') < 255; c++) {
-        if (*c == '"')
-            escaped += '\\';
-        escaped += *c == '\n' || *c == '\r' ? ' ' : *c;
-    }
-    while (escaped.ends_with('\\')) // it would hide the closing quote
-        escaped.pop_back();
-    strcpy(text, escaped.c_str());
+    strcpy(text, escaped(text, 255).c_str());
 }
 
 // ---- CommandIO
@@ -112,12 +118,28 @@ void CommandIO::popBlock()
         m_blockStack.setCount(m_blockStack.count() - 1);
 }
 
+// A value that is no number would end the reading of the whole text: 0 takes its place.
+static void replaceNonNumbers(char* line)
+{
+    if (!strstr(line, "nan") && !strstr(line, "inf"))
+        return;
+    bool quoted = false;
+    for (char* c = line; *c; c++) {
+        quoted ^= *c == '"' && (c == line || c[-1] != '\\');
+        const size_t length = *c == ' ' && !quoted ? strcspn(c + 1, " \n") : 0;
+        for (const std::string_view word : {"nan", "-nan", "inf", "-inf"})
+            if (word == std::string_view(c + 1, length))
+                memset(c + 1, '0', length);
+    }
+}
+
 int CommandIO::print(const char* format, ...)
 {
     va_list values;
     va_start(values, format);
     vsnprintf(m_line, LineSize, format, values);
     va_end(values);
+    replaceNonNumbers(m_line);
     return writeLine();
 }
 

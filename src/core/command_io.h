@@ -61,12 +61,15 @@ public:
     // when the input has ended, -1 after 100 unknown words.
     int readCommand(CommandIO& io);
 
-    // Readies a text for double quotes, in place: at most 255 characters, in a buffer of 256 bytes.
-    static void escapeQuotes(char* text);
+    // A text ready to stand in double quotes, cut to `max` characters: on one line, and without a backslash at its end,
+    // which would hide the closing quote.
+    static std::string escaped(const char* text, size_t max = SIZE_MAX);
+    static void escapeQuotes(char* text); // the same in place: at most 255 characters, in a buffer of 256 bytes
 };
 
 // A table for keywordTable(). It lives as long as the process.
 Registry& newKeywordTable(std::initializer_list<Command> commands);
+void addCommands(Registry& table, std::initializer_list<Command> commands); // each in place of an older one
 
 // The handler of "end" for every class: closes the block when the class name fits.
 int endBlock(CommandIO& io, CommandEnabler& object);

@@ -5,6 +5,8 @@
 #include <climits>
 #include <cstring>
 
+static constexpr int bufferSize = 16384;
+
 AFile::AFile(const char* path) : m_path(path) {}
 
 AFile::~AFile()
@@ -17,6 +19,8 @@ int AFile::open(const char* path, DWORD access, DWORD disposition)
     close();
     m_mark = 0;
     m_failed = false;
+    if (!m_buffer)
+        m_buffer = std::make_unique<char[]>(bufferSize);
     const HANDLE handle = CreateFile(path, access, 0, nullptr, disposition, FILE_ATTRIBUTE_NORMAL, nullptr);
     if (handle == INVALID_HANDLE_VALUE)
         return -1;
@@ -49,6 +53,7 @@ int AFile::openReadWrite(int, int, int)
 
 void AFile::close()
 {
+    writeBehind();
     if (m_handle && !CloseHandle(m_handle))
         m_failed = true;
     m_handle = nullptr;
@@ -59,12 +64,12 @@ int AFile::size() const
 {
     DWORD high = 0;
     const DWORD low = m_handle ? GetFileSize(m_handle, &high) : 0;
-    return high ? INT_MAX : int(std::min<DWORD>(low, INT_MAX));
+    return high ? INT_MAX : std::max(int(std::min<DWORD>(low, INT_MAX)), m_unwritten ? tell() : 0);
 }
 
 int AFile::tell() const
 {
-    return m_handle ? int(SetFilePointer(m_handle, 0, nullptr, FILE_CURRENT)) - unread() : 0;
+    return m_handle ? int(SetFilePointer(m_handle, 0, nullptr, FILE_CURRENT)) - unread() + m_unwritten : 0;
 }
 
 int AFile::markPosition()
@@ -80,30 +85,49 @@ int AFile::seekFromMark(int offset)
     const int64_t position = int64_t(m_mark) + offset;
     if (!m_handle || position < 0 || position > INT_MAX)
         return -1;
+    writeBehind();
     m_aheadNext = m_aheadEnd = 0;
     return SetFilePointer(m_handle, LONG(position), nullptr, FILE_BEGIN) == DWORD(position) ? 0 : -1;
 }
 
+bool AFile::writeBehind()
+{
+    DWORD done = 0;
+    if (m_unwritten && !WriteFile(m_handle, m_buffer.get(), DWORD(m_unwritten), &done, nullptr))
+        done = 0;
+    const bool isWritten = int(done) == m_unwritten;
+    m_unwritten = 0;
+    m_failed |= !isWritten;
+    return isWritten;
+}
+
+bool AFile::failed()
+{
+    writeBehind();
+    return m_failed;
+}
+
 int AFile::write(const void* data, int n)
 {
-    if (unread()) {
+    if (unread())
         SetFilePointer(m_handle, -unread(), nullptr, FILE_CURRENT);
-        m_aheadNext = m_aheadEnd = 0;
+    m_aheadNext = m_aheadEnd = 0;
+    int done = 0;
+    while (m_handle && done < n && (m_unwritten < bufferSize || writeBehind())) {
+        const int piece = std::min(n - done, bufferSize - m_unwritten);
+        memcpy(&m_buffer[size_t(m_unwritten)], static_cast<const char*>(data) + done, size_t(piece));
+        m_unwritten += piece;
+        done += piece;
     }
-    DWORD done = 0;
-    if (!m_handle || !WriteFile(m_handle, data, DWORD(n), &done, nullptr))
-        done = 0;
-    m_failed |= int(done) != n;
-    return int(done);
+    m_failed |= done != n;
+    return done;
 }
 
 bool AFile::readAhead()
 {
-    const DWORD size = 16384;
-    if (!m_ahead)
-        m_ahead = std::make_unique<char[]>(size);
+    writeBehind();
     DWORD done = 0;
-    if (!m_handle || !ReadFile(m_handle, m_ahead.get(), size, &done, nullptr))
+    if (!m_handle || !ReadFile(m_handle, m_buffer.get(), bufferSize, &done, nullptr))
         done = 0;
     m_aheadNext = 0;
     m_aheadEnd = int(done);
@@ -115,7 +139,7 @@ int AFile::read(void* data, int n)
     int done = 0;
     while (done < n && (unread() || readAhead())) {
         const int piece = std::min(n - done, unread());
-        memcpy(static_cast<char*>(data) + done, &m_ahead[m_aheadNext], size_t(piece));
+        memcpy(static_cast<char*>(data) + done, &m_buffer[size_t(m_aheadNext)], size_t(piece));
         m_aheadNext += piece;
         done += piece;
     }
@@ -146,7 +170,7 @@ int AFile::readLineKeepEmpty(char* out, int n)
         if (isLineEnd(c)) {
             if (!length)
                 out[length++] = ' ';
-            if (c == '\r' && (unread() || readAhead()) && m_ahead[m_aheadNext] == '\n')
+            if (c == '\r' && (unread() || readAhead()) && m_buffer[size_t(m_aheadNext)] == '\n')
                 m_aheadNext++; // the two are one line end
             break;
         }

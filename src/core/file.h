@@ -29,9 +29,9 @@ public:
     virtual int tell() const;
     virtual int seekFromMark(int offset); // 0 or -1; the mark is the start until markPosition moves it
 
-    virtual int write(const void* data, int n); // bytes written
+    virtual int write(const void* data, int n); // bytes taken; they reach the file together with others, or by close()
     virtual int read(void* data, int n);        // bytes read, 0 at the end
-    bool failed() const { return m_failed; }    // a write came up short since the file was opened
+    bool failed();                              // a write came up short since the file was opened
 
     // One line without its end, at most n characters and a zero: the buffer needs n + 1 bytes. The rest of a longer
     // line is the next one. Answers the length, 0 at the end of the file.
@@ -53,16 +53,18 @@ protected:
     int open(const char* path, DWORD access, DWORD disposition);
 
 private:
-    bool readAhead(); // false at the end of the file
+    bool readAhead();   // false at the end of the file
+    bool writeBehind(); // false when it came up short
     int unread() const { return m_aheadEnd - m_aheadNext; }
 
     std::string m_path;
     HANDLE m_handle = nullptr;
     int m_mark = 0;
     bool m_failed = false;
-    std::unique_ptr<char[]> m_ahead; // bytes read ahead of the caller, so that single bytes are cheap
+    std::unique_ptr<char[]> m_buffer; // so that single bytes are cheap: what was read ahead, or isn't written yet
     int m_aheadNext = 0;
     int m_aheadEnd = 0;
+    int m_unwritten = 0;
 };
 
 // Reverse the bytes of the value in place when the two byte-order codes differ, and answer it.

@@ -9,7 +9,7 @@ namespace
 {
 
 constexpr double samePlace = 0.001;
-constexpr double maxCells = 1000; // along one axis of a polygon: a greater one stays whole
+constexpr double maxCells = 100; // along one axis of a polygon: a greater one stays whole
 
 struct Grid {
     const double* cellSize;

@@ -114,6 +114,11 @@ Vec3 Matrix4::translation() const
     return {m[3][0], m[3][1], m[3][2]};
 }
 
+double Matrix4::volume() const
+{
+    return dot(axis(0), cross(axis(1), axis(2)));
+}
+
 bool Matrix4::isIdentity() const
 {
     for (int r = 0; r < 4; r++)

@@ -113,8 +113,12 @@ RegistryEntry* Registry::next()
 
 const std::shared_ptr<Registry>& defaultRegistry()
 {
-    static auto* registry = new std::shared_ptr<Registry>(std::make_shared<Registry>()); // never destroyed
-    return *registry;
+    static const auto& registry = []() -> auto& { // never destroyed
+        auto& made = *new auto(std::make_shared<Registry>());
+        made->acquire("unnamed"); // for good: destructors make such references, and must not need memory
+        return made;
+    }();
+    return registry;
 }
 
 NamedRef::NamedRef() : NamedRef(defaultRegistry(), "unnamed") {}

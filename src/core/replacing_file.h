@@ -7,8 +7,8 @@
 class ReplacingFile : public AFile
 {
 public:
-    explicit ReplacingFile(const char* target) : AFile(target) {}
-    ~ReplacingFile() override; // without commit nothing has happened
+    explicit ReplacingFile(const char* target) : AFile(target) {} // a link stays: what it leads to is replaced
+    ~ReplacingFile() override;                                    // without commit nothing has happened
 
     int openWrite(int type = 0, int creator = 0, int bufferSize = 0) override; // a new file beside the target
 
@@ -19,5 +19,6 @@ public:
 private:
     void discard();
 
+    std::string m_target;
     std::string m_temporary; // empty when there is none
 };

@@ -118,6 +118,5 @@ std::unique_ptr<RasterImage> hostImageToBackground(FilterRecord& record, const S
         for (size_t i = 0, count = size_t(image->width()) * size_t(image->height()); i < count; i++)
             image->pixelData()[4 * i + 3] = 255;
     reportProgress(record, 1, record.planes);
-    requestNothing(record);
     return image;
 }

@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <new>
+#include <string>
 
 namespace
 {
@@ -90,6 +91,7 @@ void FilterCall::carryOut(int selector)
         sizeBuffers();
     if (selector == Start) {
         const int16_t error = errorOf([this] { run(); });
+        requestNothing(m_record);
         deleteSharedGLContexts();
         checkHost(error);
     }

@@ -131,6 +131,7 @@ bool writePng(PngFile& f, FILE* file, const Image& image)
     png_init_io(f.png, file);
     png_set_IHDR(f.png, f.info, image.width, image.height, image.depth, colourTypes[image.planes - 1],
                  PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
+    png_set_compression_level(f.png, 4); // a third of the usual time, for a file that is about 8 % larger
     if (!image.profile.empty())
         png_set_iCCP(f.png, f.info, "profile", PNG_COMPRESSION_TYPE_BASE,
                      reinterpret_cast<png_const_bytep>(image.profile.data()), png_uint_32(image.profile.size()));
@@ -379,12 +380,9 @@ Image loadJpeg(FILE* file, const std::string& path)
 void saveJpeg(const Image& given, NewFile& file)
 {
     Image image = withSamples(given, 8, 255);
-    if (image.planes == 2 || image.planes == 4) {
-        const size_t size = size_t(image.width) * image.height;
-        const uint8_t* alpha = image.row(--image.planes, 0);
-        for (size_t i = 0; i < size * image.planes; i++)
-            image.bytes[i] = uint8_t(255 - ((255 - image.bytes[i]) * alpha[i % size] + 127) / 255);
-    }
+    layOverWhite(image);
+    if (image.alphaPlane())
+        image.planes = image.alphaPlane();
     std::vector<uint8_t> row(image.rowBytes() * image.planes);
     JpegWriter jpeg;
     if (!writeJpeg(jpeg, file.stream(), image, row))

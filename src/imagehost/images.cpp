@@ -43,16 +43,32 @@ Image withSamples(const Image& image, int depth, int maximum)
     return out;
 }
 
-Image withChanges(const Image& original, const Image& edited)
+void layOverWhite(Image& image)
 {
-    if (original.depth == edited.depth && original.maximum == edited.maximum)
-        return edited;
-    Image out = original;
-    const Image before = withSamples(original, edited.depth, edited.maximum);
-    for (size_t i = 0; i < out.samples(); i++)
-        if (edited.sample(i) != before.sample(i))
-            out.setSample(i, edited.sample(i) * out.maximum / edited.maximum);
-    return out;
+    const size_t size = size_t(image.width) * image.height, alpha = size * image.alphaPlane();
+    const double white = image.maximum;
+    for (size_t i = 0; i < alpha; i++)
+        image.setSample(i, white - (white - image.sample(i)) * image.sample(alpha + i % size) / white);
+}
+
+void takeChanges(const Image& lent, const Image& edited, bool isOverWhite, Image& picture)
+{
+    const size_t size = size_t(picture.width) * picture.height, alpha = isOverWhite ? size * picture.alphaPlane() : 0;
+    const double white = edited.maximum;
+    const auto isChanged = [&](size_t i) { return edited.sample(i) != lent.sample(i); };
+    for (size_t i = 0; i < picture.samples(); i++) {
+        const bool isColour = i < alpha;
+        const size_t cover = alpha + i % size;
+        if (!isChanged(i) && !(isColour && isChanged(cover))) // white on white changes the transparency only
+            continue;
+        double value = edited.sample(i);
+        if (isColour) {
+            if (edited.sample(cover) <= 0)
+                continue;
+            value = white - (white - value) * white / edited.sample(cover);
+        }
+        picture.setSample(i, value * picture.maximum / white);
+    }
 }
 
 Image withPlanes(const Image& image, int planes)

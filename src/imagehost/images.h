@@ -18,6 +18,7 @@ struct Image {
     uint8_t* row(int plane, int y) { return bytes.data() + (size_t(plane) * height + y) * rowBytes(); }
     const uint8_t* row(int plane, int y) const { return const_cast<Image*>(this)->row(plane, y); }
     size_t samples() const { return size_t(width) * height * planes; }
+    int alphaPlane() const { return planes < 3 ? planes - 1 : planes > 3 ? 3 : 0; } // 0 when all is opaque
     double sample(size_t i) const;
     void setSample(size_t i, double value); // clamped, and rounded to the nearest unless floats
 };
@@ -32,5 +33,9 @@ void checkFormat(const std::string& path, int planes);
 Image withSamples(const Image&, int depth, int maximum);
 Image withPlanes(const Image&, int planes);
 
-// The picture `original` with what `edited`, a copy with other samples, has changed. All other samples stay exact.
-Image withChanges(const Image& original, const Image& edited);
+// Turns the colours into what they look like on white paper. The transparency stays.
+void layOverWhite(Image&);
+
+// Changes `picture` as a copy of it was changed, from `lent` to `edited`. The copy may have other samples and lie over
+// white. What wasn't changed stays exact. Takes no memory: it follows the user's work, which a failure would lose.
+void takeChanges(const Image& lent, const Image& edited, bool isOverWhite, Image& picture);

@@ -41,7 +41,7 @@ pgm, ppm, pam or fplanes files.
   --mode N              claim another image mode (1 grey, 3 RGB, 4 CMYK, 9 Lab, ...)
   --rect L,T,R,B        filter this part only
   --mask FILE           a grey picture; black is left alone
-  --selection FILE      the same, as a selection
+  --selection FILE      a grey picture; what is grey is changed in part
   --tile WxH            size of the tiles to offer (256x256)
   --max-space N         free bytes to offer (100000000)
   --small               offer no 32-bit rectangles
@@ -308,7 +308,7 @@ ExitCode run(Options& options)
     RunResult outcome;
     bool sound = true, stored = false;
     for (int i = 0; i < options.repeat && !outcome.result; i++) {
-        edited = withSamples(picture, picture.depth, picture.depth == 16 ? 32768 : picture.depth == 8 ? 255 : 1);
+        edited = picture;
         outcome = runFilter(plugin, settings, edited, scene);
         sound &= outcome.sound;
         stored |= outcome.stored;
@@ -326,7 +326,7 @@ ExitCode run(Options& options)
     }
     if (!outcome.result) {
         const std::string result = resultPath();
-        saveImage(withChanges(picture, edited), result);
+        saveImage(edited, result);
         fprintf(stderr, "%s\n", result.c_str());
     } else if (outcome.result != -128) {
         fprintf(stderr, "The plug-in has failed with the code %d.\n", outcome.result);

@@ -13,28 +13,51 @@ namespace fs = std::filesystem;
 namespace
 {
 
-// Reads the entry's name and the image modes from the list of properties. Each has a vendor, a key, an id and a length,
-// all 32 bits, and then its data, padded to 4 bytes.
-void readProperties(void* library, std::string& entry, uint16_t& modes)
+constexpr int32_t keyOf(const char (&name)[5])
 {
+    return name[0] << 24 | name[1] << 16 | name[2] << 8 | name[3];
+}
+
+// Seven cases, each with the matting of what the plug-in reads and writes, and flags. Pictures with transparency that
+// it may change are the fourth without and the fifth with a selection. Only white on both sides is known here.
+void readFilterCases(const char* data, size_t size, Plugin& plugin)
+{
+    constexpr int32_t whiteMatting = 4;
+    int32_t cases[7][3];
+    if (size < sizeof cases)
+        return;
+    memcpy(cases, data, sizeof cases);
+    for (int selected : {0, 1})
+        plugin.overWhite[selected] = cases[3 + selected][0] == whiteMatting && cases[3 + selected][1] == whiteMatting;
+}
+
+// Reads the list of properties, and answers the entry's name. Each property has a vendor, a key, an id and a length,
+// all 32 bits, and then its data, padded to 4 bytes.
+std::string readProperties(void* library, Plugin& plugin)
+{
+    std::string entry = "PluginMain";
     auto resource = reinterpret_cast<decltype(&PluginResource)>(dlsym(library, "PluginResource"));
     int32_t size = 0;
     auto at = static_cast<const char*>(resource ? resource("PiPL", 16000, &size) : nullptr);
     if (!at || size < 8)
-        return;
+        return entry;
     const char* const end = at + size;
     for (at += 8; end - at >= 16;) {
         int32_t head[4];
         memcpy(head, at, sizeof head);
+        const auto [vendor, key, id, length] = head;
         at += sizeof head;
-        if (head[3] < 0 || head[3] > end - at)
-            return;
-        if (head[1] == ('w' << 24 | 'x' << 16 | '8' << 8 | '6'))
-            entry.assign(at, strnlen(at, head[3]));
-        else if (head[1] == ('m' << 24 | 'o' << 16 | 'd' << 8 | 'e') && head[3] >= 2)
-            memcpy(&modes, at, sizeof modes);
-        at += std::min<ptrdiff_t>((head[3] + 3) & ~3, end - at);
+        if (length < 0 || length > end - at)
+            break;
+        if (key == keyOf("wx86"))
+            entry.assign(at, strnlen(at, length));
+        else if (key == keyOf("mode") && length >= 2)
+            memcpy(&plugin.modes, at, sizeof plugin.modes);
+        else if (key == keyOf("fici"))
+            readFilterCases(at, length, plugin);
+        at += std::min<ptrdiff_t>((length + 3) & ~3, end - at);
     }
+    return entry;
 }
 
 // The main routine stays empty when the file is no plug-in.
@@ -45,8 +68,7 @@ Plugin open(const fs::path& path)
     void* library = dlopen(fs::absolute(path).c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!library)
         return plugin;
-    std::string entry = "PluginMain";
-    readProperties(library, entry, plugin.modes);
+    const std::string entry = readProperties(library, plugin);
     plugin.main = reinterpret_cast<decltype(plugin.main)>(dlsym(library, entry.c_str()));
     return plugin;
 }

@@ -2,6 +2,7 @@
 #include "imagehost/guarded.h"
 #include "imagehost/services.h"
 
+#include <cmath>
 #include <cstring>
 
 volatile std::sig_atomic_t interrupted = 0;
@@ -208,10 +209,28 @@ int Run::call(int selector)
 
 }
 
+// Lays the edited picture over the one before, by each pixel's share of the selection.
+static void keepUnselected(const Image& before, const Image& selection, Image& edited)
+{
+    for (size_t i = 0; i < edited.samples(); i++) {
+        const uint8_t share = selection.bytes[i % selection.samples()];
+        edited.setSample(i, share ? std::lerp(before.sample(i), edited.sample(i), share / 255.0) : before.sample(i));
+    }
+}
+
 RunResult runFilter(const Plugin& plugin, const RunSettings& settings, Image& picture,
                     std::optional<std::string>& scene)
 {
-    Run run(plugin, settings, picture);
+    // The whole picture is made ready before the first tile, and taken back after the last: a tile holds one plane
+    // only, and to take out the white needs the new transparency.
+    Image lent = withSamples(picture, picture.depth, picture.depth == 16 ? 32768 : picture.depth == 8 ? 255 : 1);
+    const bool isGreyOrRgb = settings.mode == 1 || settings.mode == 3; // else full values aren't white
+    const bool isOverWhite = isGreyOrRgb && plugin.overWhite[settings.mask || settings.selection];
+    if (isOverWhite)
+        layOverWhite(lent);
+    Image edited = lent;
+
+    Run run(plugin, settings, edited);
     current = &run;
     const HostHandle given = scene ? makeRecord(*scene) : nullptr;
     run.parameters.descriptor = given;
@@ -243,5 +262,9 @@ RunResult runFilter(const Plugin& plugin, const RunSettings& settings, Image& pi
     int breaches = takeBreaches(), leaks = countLent();
     logLine("end result %d advances %d reports %d leaks %d", result, run.advances, run.reports, leaks);
     current = nullptr;
+    if (!result && settings.selection)
+        keepUnselected(lent, *settings.selection, edited);
+    if (!result)
+        takeChanges(lent, edited, isOverWhite, picture);
     return {result, stored, !breaches && !leaks};
 }

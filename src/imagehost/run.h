@@ -11,12 +11,13 @@ struct RunSettings {
     Rect32 area{}; // the part of the picture to filter
     int mode = 3;  // the image mode to claim: 1 grey, 3 RGB, 4 CMYK, 9 Lab, ...
     int tileWidth = 256, tileHeight = 256;
-    int32_t maxSpace = 100000000;         // free bytes to tell the plug-in
-    int playInfo = 1;                     // 1 shows the plug-in's window
-    int abortAfter = -1;                  // progress reports until the run is aborted; -1 never
-    bool smallOnly = false;               // offer no rectangles of 32 bits
-    bool about = false;                   // ask for the about box first
-    std::optional<Image> mask, selection; // one 8-bit plane of the picture's size; 0 is outside
+    int32_t maxSpace = 100000000; // free bytes to tell the plug-in
+    int playInfo = 1;             // 1 shows the plug-in's window
+    int abortAfter = -1;          // progress reports until the run is aborted; -1 never
+    bool smallOnly = false;       // offer no rectangles of 32 bits
+    bool about = false;           // ask for the about box first
+    // One 8-bit plane of the picture's size; 0 is outside. The plug-in keeps to the mask, the host to the selection.
+    std::optional<Image> mask, selection;
 };
 
 struct RunResult {
@@ -25,8 +26,8 @@ struct RunResult {
     bool sound = true;   // everything was given back, nothing written outside
 };
 
-// The picture is changed in place; after a result other than 0 it is of no use. `scene` is the record to hand over,
-// none for a first run; afterwards it holds what the plug-in has stored, whatever the result.
+// The picture is changed in place, unless the result is other than 0. `scene` is the record to hand over, none for a
+// first run; afterwards it holds what the plug-in has stored, whatever the result.
 RunResult runFilter(const Plugin&, const RunSettings&, Image& picture, std::optional<std::string>& scene);
 
 extern volatile std::sig_atomic_t interrupted; // the user wants to stop

@@ -225,12 +225,6 @@ void VolmoCameraManager::setCameraOffline(bool offline, bool force, bool rebuild
     isOffline = offline;
 }
 
-void VolmoCameraManager::resetViews()
-{
-    applyLensPreset(NormalLens, false);
-    m_views.clear();
-}
-
 void VolmoCameraManager::refreshAfterLoad()
 {
     updateCameraAspects(0, 0);

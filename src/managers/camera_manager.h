@@ -57,8 +57,8 @@ public:
     // Takes the camera off its track, or back. Nothing without a 3D preview. With `force` also when it is so already.
     void setCameraOffline(bool offline, bool force, bool rebuildViews);
 
-    void resetViews();       // the document is closed
-    void refreshAfterLoad(); // there is a new scene
+    void resetViews() { m_views.clear(); } // the document is closed
+    void refreshAfterLoad();               // there is a new scene
     void fillViewMenu(qvMenu& menu);
 
 private:

@@ -12,6 +12,20 @@ static const Quorvane::Font* fontOf(const TextBlock& block, const TextAttr& attr
     return attr.index >= 0 && attr.index < block.fonts.count() ? block.fonts[attr.index].get() : nullptr;
 }
 
+static bool equal(const InputProfile2& a, const InputProfile2& b)
+{
+    const auto same = [](const auto& list, const auto& other, auto compare) {
+        return std::equal(list.begin(), list.end(), other.begin(), other.end(), compare);
+    };
+    return same(a.contours, b.contours, [&](const CompositeCurve2& c, const CompositeCurve2& d) {
+        return same(c.curves, d.curves, [&](const Curve2& e, const Curve2& f) {
+            return e.type == f.type && same(e.points, f.points, [](const CurvePoint& p, const CurvePoint& q) {
+                       return p.x == q.x && p.y == q.y;
+                   });
+        });
+    });
+}
+
 bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters)
 {
     const int alignment = block.alignmentSummary();
@@ -36,7 +50,8 @@ bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters)
         }
         outline.translate(x, y);
         ProfileT& profile = *characterProfile(letters[i]);
-        profile.setOutline(outline);
+        if (!equal(*profile.inputOutline(), outline)) // else the meshes stay
+            profile.setOutline(outline);
         character.baseY = y;
 
         const Box2 box = profile.bounds();

@@ -211,6 +211,16 @@ int VolmoSceneManager::readProject(AFile& project, bool dropTextures)
     }
 }
 
+// False: only a part of the document came back, or nothing.
+static bool readBack(VolmoSceneManager& scenes, HGLOBAL before)
+{
+    try {
+        return !scenes.readSceneFromMemory(before, false, 0, false);
+    } catch (const std::bad_alloc&) {
+        return false;
+    }
+}
+
 int VolmoSceneManager::loadScene(const char* path, bool rebuildUi, bool /*reloadBins*/, bool /*alsoReloadBins*/,
                                  bool dropTextures)
 {
@@ -226,15 +236,16 @@ int VolmoSceneManager::loadScene(const char* path, bool rebuildUi, bool /*reload
             return -1;
         }
         const MemoryBlock before;
+        auto reserve = std::make_unique<char[]>(1 << 20); // for the way back, when memory runs out
         int size = 0;
         if (isDocument(currentScene.get()))
             writeSceneToMemory(before.handle, 0, size, false, true, true);
         result = readProject(project, dropTextures);
-        if (result && size)
-            try {
-                readSceneFromMemory(before.handle, false, 0, false);
-            } catch (const std::bad_alloc&) { // the default scene is all that is left
-            }
+        reserve.reset();
+        if (result && size && !readBack(*this, before.handle)) {
+            closeScene(true, true);
+            app.currentFile = qvFileSpec(); // the default scene, which is all that is left, must not replace the file
+        }
         if (result == ReadingThrew)
             tell(unableToOpen);
     } else {

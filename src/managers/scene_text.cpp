@@ -170,7 +170,7 @@ int SceneText::simulation(CommandIO& io, CommandEnabler&)
 
 int SceneText::recentProject(CommandIO& io, CommandEnabler&)
 {
-    char text[256];
+    char text[sizeof(FilePath) + 32];
     if (io.readToken(text, sizeof text))
         return -1;
     FilePath path;
@@ -405,7 +405,7 @@ int VolmoSceneManager::write(CommandIO& io)
     io.print("HardShadingAngle \"%f\"\n", prefs.hardShadingAngle);
     io.print("BackgroundColor %f %f %f\n", render.background.r, render.background.g, render.background.b);
     if (isProject && backgroundImageMap())
-        io.print("BackgroundMedia \"%s\"\n", backgroundImageMap()->name());
+        io.print("BackgroundMedia \"%s\"\n", Escaped(backgroundImageMap()->name()).text);
     print(plain, {{"UseBackgroundMedia", isProject && render.useBackgroundMedia}});
     if (!isProject)
         print(plain, {{"CompBackgroundMedia", 0}});
@@ -444,7 +444,7 @@ int VolmoSceneManager::write(CommandIO& io)
         for (int i = 0; i < prefs.recentProjectCount(); i++) {
             char path[256];
             prefs.recentProject(i).copyTail(path, 255);
-            printPath(io, "RecentProject", path);
+            printStoredPath(io, "RecentProject", path);
         }
         io.print("LastVersionCheck %d %d %d\n", lastVersionCheck[0], lastVersionCheck[1], lastVersionCheck[2]);
     }

@@ -113,7 +113,7 @@ static void assignExactly(SceneMember& member, SceneMember& copy)
 namespace
 {
 
-// The members that a step concerns, each once, with what can't do without them
+// The members that a step concerns, each once, and with its parts
 class StepMembers
 {
 public:
@@ -185,27 +185,29 @@ static void addCopies(UndoLevel& step, const Array<SceneMember*>& members)
 static void recordStep(const Array<SceneMember*>& members, int kind, int refreshCode, bool sharesProfiles,
                        const char* snapshotName = "undo")
 {
-    UndoHistory* history = members.count() ? &members[0]->scene()->undoHistory() : nullptr;
-    const int i = history ? history->claimLevel() : -1;
-    if (i < 0)
+    if (!members.count())
         return;
     SceneX& scene = *members[0]->scene();
     try {
+        UndoHistory& history = scene.undoHistory();
+        const int i = history.claimLevel();
+        if (i < 0)
+            return;
         StepMembers concerned(kind);
         concerned.add(members);
         if (concerned.hasTracks())
             concerned.add(scene.members(AnimTrackMember));
         if (!sharesProfiles)
             addReferences(scene, concerned);
-        history->setLevel(i, kind, refreshCode, new SceneX(snapshotName));
+        history.setLevel(i, kind, refreshCode, new SceneX(snapshotName));
         if (kind == UndoCreated || kind == UndoRenamed)
             for (SceneMember* member : concerned.list)
-                addAbsent(history->level(i), member->number);
+                addAbsent(history.level(i), member->number);
         else
-            addCopies(history->level(i), concerned.list);
-        history->current++;
+            addCopies(history.level(i), concerned.list);
+        history.current++;
     } catch (const std::bad_alloc&) {
-        history->clearAll();
+        clearUndoHistory(&scene);
     }
 }
 
@@ -252,9 +254,9 @@ void recordUndoTextEdit(const Array<SceneMember*>& members, bool sharesProfiles)
     recordStep(members, UndoTextEdited, TextBlockMember, sharesProfiles);
 }
 
-void recordUndoRegroup(const Array<SceneMember*>& objects)
+void recordUndoRegroup(const Array<SceneMember*>& members)
 {
-    recordStep(objects, UndoRegrouped, GroupMember, true);
+    recordStep(members, UndoRegrouped, GroupMember, true);
 }
 
 // The snapshot of a rename is empty and bears the name to go back to.
@@ -385,46 +387,52 @@ static void restore(SceneX& scene, const UndoLevel& step)
         scene.deleteMember(text);
 }
 
+static void renameBack(SceneX& scene, const UndoLevel& step, UndoHistory& history)
+{
+    SceneMember* member = LiveMembers(scene)[step.entries[0].member];
+    history.setLevel(history.length, step.kind, step.tag, new SceneX(member ? member->name() : ""));
+    history.level(history.length).entries = step.entries;
+    if (member)
+        member->rename(step.snapshot->name());
+}
+
 static int takeStep(SceneX* scene, bool back)
 {
     int undoCount, redoCount;
     getUndoRedoCounts(scene, undoCount, redoCount);
     if (!(back ? undoCount : redoCount))
         return -1;
-    UndoHistory& history = scene->undoHistory();
-    const int i = back ? history.current - 1 : history.current, spare = history.length;
-    UndoLevel &step = history.level(i), &opposite = history.level(spare);
-    Array<int> selected;
-    for (int k = 0; k < scene->selectionCount(); k++)
-        selected.append(scene->selectionAt(k)->number);
-
-    int refreshCode = step.kind == UndoDeleted && back ? AnimTrackMember : step.tag;
     try {
+        Array<int> selected;
+        for (int i = 0; i < scene->selectionCount(); i++)
+            selected.append(scene->selectionAt(i)->number);
+        scene->clearSelection();
+
+        UndoHistory& history = scene->undoHistory();
+        const int i = back ? history.current - 1 : history.current, spare = history.length;
+        UndoLevel& step = history.level(i);
+        const int refreshCode = step.kind == UndoDeleted && back ? AnimTrackMember : step.tag;
         if (step.kind == UndoRenamed) {
-            SceneMember* member = LiveMembers(*scene)[step.entries[0].member];
-            history.setLevel(spare, step.kind, step.tag, new SceneX(member ? member->name() : ""));
-            opposite.entries = step.entries;
-            if (member)
-                member->rename(step.snapshot->name());
+            renameBack(*scene, step, history);
         } else {
             history.setLevel(spare, step.kind, step.tag, new SceneX("undo"));
-            makeOpposite(*scene, step, opposite);
-            scene->clearSelection();
+            makeOpposite(*scene, step, history.level(spare));
             restore(*scene, step);
         }
         history.clearLevel(i);
         history.swapLevels(i, spare);
         history.current += back ? -1 : 1;
         history.redoCount += back ? 1 : -1;
+
+        scene->clearSelection();
+        const LiveMembers live(*scene);
+        for (int member : selected)
+            scene->addToSelection(live[member], true);
+        return refreshCode;
     } catch (const std::bad_alloc&) {
-        history.clearAll();
-        refreshCode = -1;
+        clearUndoHistory(scene);
+        return -1;
     }
-    scene->clearSelection();
-    const LiveMembers live(*scene);
-    for (int member : selected)
-        scene->addToSelection(live[member], true);
-    return refreshCode;
 }
 
 int undoLastStep(SceneX* scene)

@@ -1,7 +1,8 @@
 // Undo and redo. Whoever changes the scene records one step just before; creating alone is recorded after.
 //
-// A step keeps copies of the members concerned, or their names, and undoing it puts these back. It goes into the
-// history of the scene that holds the first member of the list. Nothing is recorded for an empty list.
+// A step brings back the members concerned, with their order and parents, and what they refer to. It goes into the
+// history of the scene that holds the first member of the list. Nothing is recorded for an empty list. One track stands
+// for all tracks of the scene.
 #pragma once
 
 #include "core/array.h"
@@ -19,7 +20,7 @@ enum UndoStepKind {
     UndoTextEdited = 6
 };
 
-// `sharesProfiles`: the change leaves profiles and styles alone, so that copied objects may refer to the present ones.
+// `sharesProfiles`: the change leaves alone what the members refer to, so the step needs no copies of that.
 void recordUndoCreated(const Array<SceneMember*>& members);
 void recordUndoCreatedOne(SceneMember* member);
 void recordUndoDeleted(const Array<SceneMember*>& members);
@@ -28,10 +29,10 @@ void recordUndoChangeOne(SceneMember* member, bool sharesProfiles);
 // The text block first, then all tracks of the scene, then the block's objects.
 void recordUndoTextEdit(const Array<SceneMember*>& members, bool sharesProfiles);
 void recordUndoRename(SceneX* scene, const char* oldName, const char* newName);
-void recordUndoRegroup(const Array<SceneMember*>& objects);
+void recordUndoRegroup(const Array<SceneMember*>& members); // the objects, and the group when its pivot will move
 
 // What was undone, for the panels to follow: a MemberType. -1: nothing to undo, or memory ran out and all steps are
-// lost.
+// lost. Texts are to be refreshed afterwards (VolmoObjectManager::refreshAllTextBlocks).
 int undoLastStep(SceneX* scene);
 int redoNextStep(SceneX* scene);
 

@@ -116,14 +116,15 @@ Registry& ProfileT::keywordTable()
 {
     static Registry& table = newKeywordTable({
         {"name", readName},
-        {"textBlock", [](CommandIO& io, CommandEnabler& object) {
-            char name[256];
-            if (readMemberName(io, name))
-                return -1;
-            auto& profile = static_cast<ProfileT&>(object);
-            profile.setTextBlock(profile.scene()->findTextBlock(name));
-            return 0;
-        }},
+        {"textBlock",
+         [](CommandIO& io, CommandEnabler& object) {
+             char name[256];
+             if (readMemberName(io, name))
+                 return -1;
+             auto& profile = static_cast<ProfileT&>(object);
+             profile.setTextBlock(profile.scene()->findTextBlock(name));
+             return 0;
+         }},
         {"charIndex", setting<&ProfileT::setCharIndex>},
         {"ip", [](CommandIO& io, CommandEnabler&) { return readValue<int>(io, [](int) {}); }},
         {"cc", readContour},

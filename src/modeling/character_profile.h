@@ -9,15 +9,15 @@ class ProfileT : public OutlineProfile
 {
 public:
     ProfileT(SceneX* scene, const char* name, TextBlock* block = nullptr, int charIndex = 0);
-    ProfileT(SceneX* scene, const char* name, ProfileT& other);     // of the same character
-    ProfileT(SceneX* scene, ProfileT& other, int copyMode);         // of the block with the same name in that scene
+    ProfileT(SceneX* scene, const char* name, ProfileT& other); // of the same character
+    ProfileT(SceneX* scene, ProfileT& other, int copyMode);     // of the block with the same name in that scene
     Profile* copyTo(SceneX* scene, int copyMode) override { return new ProfileT(scene, *this, copyMode); }
 
-    TextBlock* textBlock() const { return memberAs<TextBlock>(m_block); }   // null when it is gone
+    TextBlock* textBlock() const { return memberAs<TextBlock>(m_block); } // null when it is gone
     void setTextBlock(TextBlock* block);
     int charIndex() const { return m_charIndex; }
     void setCharIndex(int i) { m_charIndex = i; }
-    TextChar* textChar() const;                                     // null when there is none
+    TextChar* textChar() const; // null when there is none
 
     int write(CommandIO& io) override;
     Registry& keywordTable() override;
@@ -30,4 +30,7 @@ private:
 
 // The profile of an object that shows a character; null for all other members.
 ProfileT* characterProfile(SceneMember* member);
-inline bool isTextCharacterObject(SceneMember* member) { return characterProfile(member); }
+inline bool isTextCharacterObject(SceneMember* member)
+{
+    return characterProfile(member);
+}

@@ -18,31 +18,24 @@ bool coincide(const Vec2& a, const Vec2& b)
 class Flattener
 {
 public:
-    Flattener(double creaseAngle, bool keepJoinVertices, int group, Geo2Interface& target)
-        : m_smoothCos(creaseAngle > 0 ? std::cos(std::min(creaseAngle, 180.0) * M_PI / 180) : 1),
-          m_keepJoins(keepJoinVertices), m_group(group), m_target(target)
+    Flattener(double creaseAngle, int group, Geo2Interface& target)
+        : m_smoothCos(creaseAngle > 0 ? std::cos(std::min(creaseAngle, 180.0) * M_PI / 180) : 1), m_group(group),
+          m_target(target)
     {
     }
 
     void addCurve(const Array<Vec2>& points, const Array<Vec2>& normals)
     {
-        bool joined = m_points.count() > 0 && isSmooth(normals[0]);
-        int first = joined && !m_keepJoins;
-        for (int i = first; i < points.count(); i++) {
-            m_normals.append(joined && i == 0 ? *m_normals.fromEnd(0) : normals[i]);
-            m_points.append(points[i]);
-        }
+        const int first = m_points.count() > 0 && isSmooth(normals[0]); // then it shares the vertex
+        m_points.appendRange(points.begin() + first, points.count() - first);
+        m_normals.appendRange(normals.begin() + first, normals.count() - first);
     }
 
     void endPolygon(bool closed)
     {
         int n = m_points.count();
-        if (closed && n > 1 && isSmooth(m_normals[0])) {
-            if (m_keepJoins)
-                m_normals[n - 1] = m_normals[0];
-            else
-                n--;
-        }
+        if (closed && n > 1 && isSmooth(m_normals[0]))
+            n--;
         double total = 0, way = 0;
         for (int i = 1; i < n; i++)
             total += distance(i);
@@ -67,38 +60,13 @@ private:
     {
         return std::min(dot(unit(*m_normals.fromEnd(0)), unit(next)), 1.0) > m_smoothCos;
     }
-    double distance(int i) const
-    {
-        return std::sqrt(dot(m_points[i] - m_points[i - 1], m_points[i] - m_points[i - 1]));
-    }
+    double distance(int i) const { return length(m_points[i] - m_points[i - 1]); }
 
     double m_smoothCos;
-    bool m_keepJoins;
     int m_group;
     Geo2Interface& m_target;
     Array<Vec2> m_points, m_normals;
 };
-
-template <class Flatten>
-int flattenContour(const CompositeCurve2& contour, Flattener out, Flatten flatten)
-{
-    const Array<Curve2>& curves = contour.curves;
-    int last = curves.count() - 1; // the last one that can be drawn
-    while (last > 0 && curves[last].isDegenerate())
-        last--;
-    static Array<Vec2> points, normals;
-    for (int i = 0; i <= last; i++) {
-        if (int result = flatten(curves[i], points, normals))
-            return result;
-        if (points.count() == 0)
-            continue;
-        out.addCurve(points, normals);
-        bool closedCurve = curves[i].has(Curve2::Closed);
-        if (i == last || closedCurve || !curves[i].has(Curve2::AttachedTail))
-            out.endPolygon(closedCurve || contour.closed);
-    }
-    return 0;
-}
 
 }
 
@@ -124,13 +92,6 @@ void CompositeCurve2::reverse()
     for (Curve2& curve : curves)
         curve.reverse();
     std::reverse(curves.begin(), curves.end());
-}
-
-void CompositeCurve2::clearSelection()
-{
-    selected = false;
-    for (Curve2& curve : curves)
-        curve.clearSelection();
 }
 
 double CompositeCurve2::length() const
@@ -234,21 +195,22 @@ void CompositeCurve2::breakParams(Array<double>& params) const
 int CompositeCurve2::flattenAdaptive(double tolerance, double creaseAngle, int contourIndex,
                                      Geo2Interface& target) const
 {
-    int group = contourIndex + 1 + (tagged ? 100000 : 0);
-    return flattenContour(*this, Flattener(creaseAngle, false, selected ? -group : group, target),
-                          [&](const Curve2& curve, Array<Vec2>& points, Array<Vec2>& normals) {
-                              return curve.flattenAdaptive(tolerance, points, normals);
-                          });
-}
-
-int CompositeCurve2::flattenSteps(int steps, double creaseAngle, bool keepJoinVertices, int contourIndex,
-                                  Geo2Interface& target) const
-{
-    int group = contourIndex + 1;
-    return flattenContour(*this, Flattener(creaseAngle, keepJoinVertices, selected ? -group : group, target),
-                          [&](const Curve2& curve, Array<Vec2>& points, Array<Vec2>& normals) {
-                              return curve.flattenSteps(steps, points, normals);
-                          });
+    Flattener out(creaseAngle, contourIndex + 1, target);
+    int last = curves.count() - 1; // the last one that can be drawn
+    while (last > 0 && curves[last].isDegenerate())
+        last--;
+    static Array<Vec2> points, normals;
+    for (int i = 0; i <= last; i++) {
+        if (int result = curves[i].flattenAdaptive(tolerance, points, normals))
+            return result;
+        if (points.count() == 0)
+            continue;
+        out.addCurve(points, normals);
+        const bool closedCurve = curves[i].has(Curve2::Closed);
+        if (i == last || closedCurve || !curves[i].has(Curve2::AttachedTail))
+            out.endPolygon(closedCurve || closed);
+    }
+    return 0;
 }
 
 // ---- Command text

@@ -8,8 +8,6 @@ class CompositeCurve2 : public CommandEnabler
 {
 public:
     bool closed = false;
-    int tagged = 0;        // not 0: adaptive flattening moves the polygon ids beyond 100,000
-    bool selected = false; // flattening makes the polygon ids negative
     Array<Curve2> curves;
 
     CompositeCurve2() = default;
@@ -21,7 +19,6 @@ public:
     void scale(double sx, double sy);
     void translate(double dx, double dy);
     void reverse();
-    void clearSelection(); // of the contour and all its points
     double length() const;
 
     // Sets the attached and closed flags from where the curves meet (within 0.0001).
@@ -37,12 +34,8 @@ public:
 
     // Adds the contour's polylines to the target. Where two curves meet at less than the crease angle (degrees), they
     // share a vertex; otherwise the vertex comes twice, with the normal of each side. A polygon's group is
-    // contourIndex + 1, negative for a selected contour (contourPolygon finds it). 0, or -1 for a curve of unknown
-    // type.
+    // contourIndex + 1 (contourPolygon finds it). 0, or -1 for a curve of unknown type.
     int flattenAdaptive(double tolerance, double creaseAngle, int contourIndex, Geo2Interface& target) const;
-    // With keepJoinVertices a smooth join keeps both vertices, with one normal.
-    int flattenSteps(int steps, double creaseAngle, bool keepJoinVertices, int contourIndex,
-                     Geo2Interface& target) const;
 
     int write(CommandIO& io) override;
     Registry& keywordTable() override;

@@ -57,17 +57,6 @@ void Curve2::insertPointAfter(int i, double x, double y)
 {
     points.insertAfter({x, y}, i);
 }
-bool Curve2::isSelected(int i) const
-{
-    return i >= 0 && i < points.count() && points[i].selected;
-}
-
-void Curve2::clearSelection()
-{
-    for (CurvePoint& p : points)
-        p.selected = false;
-}
-
 void Curve2::scale(double sx, double sy)
 {
     for (CurvePoint& p : points) {
@@ -95,27 +84,6 @@ void Curve2::reverse()
 bool Curve2::isDegenerate() const
 {
     return points.count() < (type == Bezier ? 4 : 2);
-}
-
-void Curve2::startDirection(Vec2& at, Vec2& direction) const
-{
-    at = direction = {};
-    if (type == Empty || points.count() == 0)
-        return;
-    at = point(0);
-    if (points.count() > 1)
-        direction = unit(at - point(1));
-}
-
-void Curve2::endDirection(Vec2& at, Vec2& direction) const
-{
-    at = direction = {};
-    int n = points.count();
-    if (type == Empty || n == 0)
-        return;
-    at = point(n - 1);
-    if (n > 1)
-        direction = unit(at - point(n - 2));
 }
 
 void Curve2::pointAt(double t, Vec2& out, Vec2* normal) const
@@ -172,33 +140,6 @@ void Curve2::pointAt(double t, Vec2& out, Vec2* normal) const
         if (normal && lastWay > 0)
             *normal = leftOf(unit(point(lastWay) - point(lastWay - 1)));
     }
-}
-
-// Halves the parameter until the coordinate reaches its goal.
-void Curve2::pointOnFunction(double argument, double Vec2::*coordinate, Vec2& out, Vec2* normal) const
-{
-    const double goal = std::clamp(argument, 0.0, 1.0), near = 0.0001;
-    double low = 0, high = 1, t = argument;
-    for (;;) {
-        pointAt(t, out, normal);
-        double found = out.*coordinate;
-        if (!(std::fabs(found - goal) > near) || high - low <= near)
-            return;
-        (goal < found ? high : low) = t;
-        t = (low + high) / 2;
-    }
-}
-
-void Curve2::pointWithX(double x, Vec2& out, Vec2* normal) const
-{
-    pointOnFunction(x, &Vec2::x, out, normal);
-}
-
-double Curve2::xAtY(double y) const
-{
-    Vec2 p;
-    pointOnFunction(y, &Vec2::y, p, nullptr);
-    return p.x;
 }
 
 void Curve2::updateLength()
@@ -291,27 +232,32 @@ void Curve2::collectBreakParams(double start, double total, Array<double>& param
         add(start + length);
 }
 
-// Leads a closed curve back to its start, when it doesn't end there.
-void Curve2::closeFlattened(Array<Vec2>& outPoints, Array<Vec2>& outNormals) const
-{
-    if (!has(Closed) || outPoints.count() == 0)
-        return;
-    Vec2 first = outPoints[0], last = *outPoints.fromEnd(0);
-    if (distance(first, last) <= 0.01)
-        return;
-    outPoints.append(first);
-    outNormals.append(type == Linear ? leftOf(first - last) : outNormals[0]);
-}
-
 int Curve2::flattenAdaptive(double tolerance, Array<Vec2>& outPoints, Array<Vec2>& outNormals) const
 {
-    if (type != Bezier)
-        return flattenSteps(1, outPoints, outNormals);
     outPoints.clear();
     outNormals.clear();
+    if (type != Linear && type != Bezier)
+        return type == Empty ? 0 : -1;
     if (isDegenerate())
         return 0;
+    if (type == Bezier)
+        flattenBezier(tolerance, outPoints, outNormals);
+    else
+        for (int i = 1; i < points.count(); i++)
+            for (int end : {i - 1, i}) {
+                outPoints.append(point(end));
+                outNormals.append(leftOf(point(i) - point(i - 1)));
+            }
+    const Vec2 first = outPoints[0], last = *outPoints.fromEnd(0);
+    if (has(Closed) && distance(first, last) > 0.01) {
+        outPoints.append(first);
+        outNormals.append(type == Linear ? leftOf(first - last) : outNormals[0]);
+    }
+    return 0;
+}
 
+void Curve2::flattenBezier(double tolerance, Array<Vec2>& outPoints, Array<Vec2>& outNormals) const
+{
     static Array<Sample> samples, finer;
     auto sampleAt = [&](double t) {
         Sample s{t, {}, {}};
@@ -349,36 +295,6 @@ int Curve2::flattenAdaptive(double tolerance, Array<Vec2>& outPoints, Array<Vec2
         outPoints.append(s.point);
         outNormals.append(s.normal);
     }
-    closeFlattened(outPoints, outNormals);
-    return 0;
-}
-
-int Curve2::flattenSteps(int steps, Array<Vec2>& outPoints, Array<Vec2>& outNormals) const
-{
-    outPoints.clear();
-    outNormals.clear();
-    steps = std::max(steps, 1);
-    if (type != Linear && type != Bezier)
-        return type == Empty ? 0 : -1;
-    if (isDegenerate())
-        return 0;
-    if (type == Bezier)
-        for (int i = 0; i <= steps; i++) {
-            Vec2 p, normal;
-            pointAt(double(i) / steps, p, &normal);
-            outPoints.append(p);
-            outNormals.append(normal);
-        }
-    else
-        for (int i = 1; i < points.count(); i++) {
-            Vec2 step = (point(i) - point(i - 1)) * (1.0 / steps);
-            for (int k = 0; k <= steps; k++) {
-                outPoints.append(k < steps ? point(i - 1) + step * k : point(i));
-                outNormals.append(leftOf(step));
-            }
-        }
-    closeFlattened(outPoints, outNormals);
-    return 0;
 }
 
 // ---- Command text

@@ -11,8 +11,7 @@ struct CurvePoint {
 
     double x = 0;
     double y = 0;
-    short kind = Anchor;   // set by InputProfile2::setupHandles, not saved
-    bool selected = false; // the editor's mark, not saved
+    short kind = Anchor; // set by InputProfile2::setupHandles, not saved
 };
 
 class Curve2 : public CommandEnabler
@@ -42,8 +41,6 @@ public:
     void setPoint(int i, double x, double y); // nothing without that point
     void appendPoint(double x, double y);
     void insertPointAfter(int i, double x, double y); // -1 is the front
-    bool isSelected(int i) const;                     // false without that point
-    void clearSelection();
 
     void scale(double sx, double sy);
     void translate(double dx, double dy);
@@ -51,17 +48,9 @@ public:
 
     bool isDegenerate() const; // too few points to be drawn
 
-    // The end point and the unit vector that leads out of the curve there; zeros for an empty curve.
-    void startDirection(Vec2& point, Vec2& direction) const;
-    void endDirection(Vec2& point, Vec2& direction) const;
-
     // t runs over the parameter of a Bezier curve and over the length of a polyline. The normal is the unit vector to
     // the left of the way; it may be null, and stays as it is on a curve without geometry, whose point is (0, 0).
     void pointAt(double t, Vec2& point, Vec2* normal = nullptr) const;
-
-    // For curves that are functions over the unit box (easing): the point whose x is given, and the x for a y.
-    void pointWithX(double x, Vec2& point, Vec2* normal = nullptr) const;
-    double xAtY(double y) const;
 
     void updateLength();
     // Drops points within 0.1 of the next one; what is left without extent becomes Empty. Answers how many went.
@@ -74,16 +63,14 @@ public:
     // `start`.
     void collectBreakParams(double start, double total, Array<double>& params) const;
 
-    // Points with a normal each; the normals of straight segments are as long as the segment (of flattenSteps: as one
-    // step). A polyline repeats its inner vertices, once with the normal of each side. 0, or -1 for an unknown type.
+    // Points with a normal each; the normals of straight segments are as long as the segment. A polyline repeats its
+    // inner vertices, once with the normal of each side. 0, or -1 for an unknown type.
     int flattenAdaptive(double tolerance, Array<Vec2>& outPoints, Array<Vec2>& outNormals) const;
-    int flattenSteps(int steps, Array<Vec2>& outPoints, Array<Vec2>& outNormals) const;
 
     int write(CommandIO& io) override;
     Registry& keywordTable() override;
     const char* className() const override { return "Curve2"; }
 
 private:
-    void pointOnFunction(double goal, double Vec2::*coordinate, Vec2& point, Vec2* normal) const;
-    void closeFlattened(Array<Vec2>& outPoints, Array<Vec2>& outNormals) const;
+    void flattenBezier(double tolerance, Array<Vec2>& outPoints, Array<Vec2>& outNormals) const;
 };

@@ -7,9 +7,11 @@
 #include <algorithm>
 
 ObjectX::ObjectX(SceneX* scene, const char* name)
-    : Object(scene, name), m_faces{{"PreviewFace", this}, {"RenderFace", this}},
-      m_caps{{"PreviewCaps", this}, {"RenderCaps", this}, {"Preview2DCaps", this}},
-      m_extrusions{{"PreviewGeometry", this, PreviewQuality}, {"RenderGeometry", this, FinalQuality},
+    : Object(scene, name), m_faces{{"PreviewFace", this}, {"RenderFace", this}}, m_caps{{"PreviewCaps", this},
+                                                                                        {"RenderCaps", this},
+                                                                                        {"Preview2DCaps", this}},
+      m_extrusions{{"PreviewGeometry", this, PreviewQuality},
+                   {"RenderGeometry", this, FinalQuality},
                    {"Preview2DGeometry", this, FlatQuality}}
 {
     for (int quality : {PreviewQuality, FinalQuality, FlatQuality}) {
@@ -59,10 +61,13 @@ void ObjectX::updatePorts(int quality)
     const bool isFinal = quality == FinalQuality, isFlat = quality == FlatQuality;
     const double wanted = isFinal ? smoothnessRender : smoothnessPreview;
     const double tolerance = wanted > 0 ? 10 / std::min(wanted, 1000.0) : 10;
+    // A finished picture shows the outline large, and a bevel carries its corners outward: what will do for bevels,
+    // which are drawn in hundredths of the depth, would leave a round letter with corners.
     const FlattenOptions flatten = {tolerance, hardShadingAngle};
+    const FlattenOptions fine = {isFinal ? tolerance / 4 : tolerance, hardShadingAngle};
     const ObjectXStyle* style = this->style();
 
-    FacePort::Options face = {{hardShadingAngle}, tolerance};
+    FacePort::Options face = {{hardShadingAngle}, fine.tolerance};
     CapOptions caps;
     ExtrusionPort::Options all;
     SweepOptions& sweep = all.sweep;
@@ -95,7 +100,7 @@ void ObjectX::updatePorts(int quality)
         linkOutline(m_extrusions[quality].holeInput, style->holeProfile(), flatten);
     }
     FacePort& facePort = m_faces[isFinal];
-    linkOutline(facePort.outlineInput, profile(), flatten);
+    linkOutline(facePort.outlineInput, profile(), fine);
     facePort.setSettings(RecordSettings(face));
     m_caps[quality].setSettings(RecordSettings(caps));
     m_extrusions[quality].setSettings(RecordSettings(all));
@@ -150,8 +155,12 @@ void ObjectX::previewBoundsAround(Box3& box, Vec3& centre, bool plain)
     }
     const double halfWidth = (b.xmax - b.xmin) / 2, halfDepth = (b.zmax - b.zmin) / 2;
     centre = {0, character->baseShift + (b.ymax - b.ymin) / 2, 0};
-    box = {-halfWidth, character->width - halfWidth, b.ymin - character->baseY,
-           b.ymax - character->baseY + character->baseShift, -halfDepth, halfDepth};
+    box = {-halfWidth,
+           character->width - halfWidth,
+           b.ymin - character->baseY,
+           b.ymax - character->baseY + character->baseShift,
+           -halfDepth,
+           halfDepth};
     if (b.ymin == 0 && b.ymax == 0) {
         box.ymin = 0;
         box.ymax = character->baseShift;
@@ -219,7 +228,7 @@ void ObjectX::markReferences()
 
 // ---- Text
 
-static const char* const kindWords[] = {"ExtrusionVolmo", "ExtrusionNoodle"};      // by ExtrusionKind
+static const char* const kindWords[] = {"ExtrusionVolmo", "ExtrusionNoodle"}; // by ExtrusionKind
 
 int ObjectX::write(CommandIO& io)
 {
@@ -237,7 +246,8 @@ int ObjectX::write(CommandIO& io)
     return io.print("bestEdgeMeshing %f\n", m_best.edgeLength);
 }
 
-template <void (ObjectX::*Setter)(double, double)> static int readTiles(CommandIO& io, CommandEnabler& object)
+template <void (ObjectX::*Setter)(double, double)>
+static int readTiles(CommandIO& io, CommandEnabler& object)
 {
     double width = 0, height = 0;
     io.readDouble(width);
@@ -248,19 +258,22 @@ template <void (ObjectX::*Setter)(double, double)> static int readTiles(CommandI
 
 Registry& ObjectX::keywordTable()
 {
-    static Registry& table = newKeywordTable(addObjectKeywords, {
-        {"extrusionStyle", [](CommandIO& io, CommandEnabler& object) {
-            static_cast<ObjectX&>(object).extrusionKind = std::max(readWord(io, kindWords), int(Volmo));
-            return 0;
-        }},
-        {"face", nameSetting<&ObjectX::setProfile>},
-        {"style", nameSetting<&ObjectX::setStyle>},
-        {"meshingOn", setting<&ObjectX::setMeshingOn>},
-        {"draftTileResolution", readTiles<&ObjectX::setDraftTileResolution>},
-        {"bestTileResolution", readTiles<&ObjectX::setBestTileResolution>},
-        {"draftEdgeMeshing", setting<&ObjectX::setDraftEdgeMeshing>},
-        {"bestEdgeMeshing", setting<&ObjectX::setBestEdgeMeshing>},
-        {"end", endBlock},
-    });
+    static Registry& table =
+        newKeywordTable(addObjectKeywords, {
+                                               {"extrusionStyle",
+                                                [](CommandIO& io, CommandEnabler& object) {
+                                                    static_cast<ObjectX&>(object).extrusionKind =
+                                                        std::max(readWord(io, kindWords), int(Volmo));
+                                                    return 0;
+                                                }},
+                                               {"face", nameSetting<&ObjectX::setProfile>},
+                                               {"style", nameSetting<&ObjectX::setStyle>},
+                                               {"meshingOn", setting<&ObjectX::setMeshingOn>},
+                                               {"draftTileResolution", readTiles<&ObjectX::setDraftTileResolution>},
+                                               {"bestTileResolution", readTiles<&ObjectX::setBestTileResolution>},
+                                               {"draftEdgeMeshing", setting<&ObjectX::setDraftEdgeMeshing>},
+                                               {"bestEdgeMeshing", setting<&ObjectX::setBestEdgeMeshing>},
+                                               {"end", endBlock},
+                                           });
     return table;
 }

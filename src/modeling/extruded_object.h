@@ -14,22 +14,22 @@ class ObjectX : public Object
 {
 public:
     ObjectX(SceneX* scene, const char* name);
-    ObjectX(SceneX* scene, const char* name, ObjectX& other);       // shares profile and style
+    ObjectX(SceneX* scene, const char* name, ObjectX& other); // shares profile and style
     ObjectX(SceneX* scene, ObjectX& other, int copyMode);
     // In place. Profile and style of the same names take the other's content, or (shared) stay as they are.
     void assignFrom(ObjectX& other) { assign(other, 0); }
     void assignFromShared(ObjectX& other) { assign(other, 1); }
 
-    Profile* profile() const { return memberAs<Profile>(m_profile); }       // null when there is none
-    void setProfile(const char* name);                              // the member may come later
-    ObjectXStyle* style() const;                                    // null only in a scene without "defaultObjXStyle"
+    Profile* profile() const { return memberAs<Profile>(m_profile); } // null when there is none
+    void setProfile(const char* name);                                // the member may come later
+    ObjectXStyle* style() const;                                      // null only in a scene without "defaultObjXStyle"
     void setStyle(const char* name);
-    const TextChar* textChar() const;                               // of a letter in a text block; null for others
+    const TextChar* textChar() const; // of a letter in a text block; null for others
 
     // Tiles that caps and bevels are cut into, for effects that bend the mesh.
     struct Meshing {
         double tileWidth, tileHeight;
-        double edgeLength;                                          // of the longest piece along a bevel
+        double edgeLength; // of the longest piece along a bevel
     };
     bool meshingOn() const { return m_meshingOn; }
     void setMeshingOn(bool on) { m_meshingOn = on; }
@@ -47,16 +47,16 @@ public:
 
     bool isClosed() override;
     bool needsBackFaces(bool checkMaterials) override;
-    Box3 previewBounds() override;                                  // a letter is as wide as its place in the line
+    Box3 previewBounds() override; // a letter is as wide as its place in the line
     void previewBoundsAround(Box3& box, Vec3& centre, bool plain) override;
 
     // The materials are those of the style.
     const Array<NamedRef>& materialList(bool front) override;
     void resetMaterials() override;
     void setMaterialByName(int slot, const char* name, bool front) override;
-    bool sameMaterials(int kind, Object& other) override;           // kind 0: the same profile
+    bool sameMaterials(int kind, Object& other) override; // kind 0: the same profile
 
-    void setSaveFlag(bool on) override;                             // of profile and style, too
+    void setSaveFlag(bool on) override; // of profile and style, too
     void markReferences() override;
     int write(CommandIO& io) override;
     Registry& keywordTable() override;

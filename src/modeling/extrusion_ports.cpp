@@ -2,7 +2,8 @@
 
 #include "modeling/extruded_object.h"
 
-template <class Port> static const typename Port::Options& optionsOf(const Settings* settings)
+template <class Port>
+static const typename Port::Options& optionsOf(const Settings* settings)
 {
     return static_cast<const RecordSettings<typename Port::Options>*>(settings)->record;
 }

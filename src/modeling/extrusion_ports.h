@@ -13,12 +13,12 @@ class FacePort : public OutputPort
 {
 public:
     using OutputPort::OutputPort;
-    void* data() override { return &m_face; }                       // PolyShape2
+    void* data() override { return &m_face; } // PolyShape2
     void releaseData() override { m_face.reset(); }
 
     struct Options {
         FaceOptions face;
-        double tolerance = 0;                                       // of the outline
+        double tolerance = 0; // of the outline
         bool operator==(const Options&) const = default;
     };
     InputPort outlineInput{this};
@@ -34,7 +34,7 @@ class CapsPort : public OutputPort
 {
 public:
     using OutputPort::OutputPort;
-    void* data() override { return &m_mesh; }                       // PackedObjDB
+    void* data() override { return &m_mesh; } // PackedObjDB
     void releaseData() override { m_mesh = PackedObjDB(); }
 
     using Options = CapOptions;
@@ -51,15 +51,15 @@ class ExtrusionPort : public OutputPort
 {
 public:
     ExtrusionPort(const char* name, ObjectX* object, int quality);
-    bool isUpToDate() override;                                     // hands the object's present settings on first
-    void* data() override { return &m_mesh; }                       // PackedObjDB
+    bool isUpToDate() override;               // hands the object's present settings on first
+    void* data() override { return &m_mesh; } // PackedObjDB
     void releaseData() override { m_mesh = PackedObjDB(); }
 
     struct Options {
         SweepOptions sweep;
         double edgeLength = 0;
-        FlattenOptions flatten;                                     // of the bevels
-        int revision1 = 0, revision2 = 0;                           // of the style
+        FlattenOptions flatten;           // of the bevels
+        int revision1 = 0, revision2 = 0; // of the style
         bool operator==(const Options&) const = default;
     };
     InputPort faceInput{this}, capsInput{this}, perimInput{this}, holeInput{this};

@@ -160,13 +160,18 @@ bool ObjectXStyle::sameMaterials(const ObjectXStyle& other) const
     return m_materials[true].equals(other.m_materials[true]) && m_materials[false].equals(other.m_materials[false]);
 }
 
-// Calls visit(material) for every slot that has one, until it answers true.
-template <class Visit> static bool visitMaterials(const ObjectXStyle& style, Visit visit)
+// Calls visit(material) for the material that each slot shows, until it answers true.
+template <class Visit>
+static bool visitMaterials(const ObjectXStyle& style, Visit visit)
 {
     for (bool front : {true, false})
-        for (int i = 0; i < slotCount; i++)
-            if (MaterialX* material = style.material(i, front); material && visit(*material))
+        for (int i = 0; i < slotCount; i++) {
+            MaterialX* material = style.material(i, front);
+            if (!material)
+                material = style.scene()->findMaterial("defaultMtl");
+            if (material && visit(*material))
                 return true;
+        }
     return false;
 }
 
@@ -199,9 +204,8 @@ void ObjectXStyle::uniquifyReferences(SceneX* other)
 
 bool ObjectXStyle::referencesFit(SceneX* other)
 {
-    return !visitMaterials(*this, [&](MaterialX& material) {
-        return !isDefault(material) && !material.referencesFit(other);
-    });
+    return !visitMaterials(*this,
+                           [&](MaterialX& material) { return !isDefault(material) && !material.referencesFit(other); });
 }
 
 void ObjectXStyle::markReferences()
@@ -276,12 +280,14 @@ int ObjectXStyle::write(CommandIO& io)
     return io.print("mitreMethod %s\n", m_shape.mitreMethod == ComplexMitre ? "complex" : "fast");
 }
 
-template <int Part> static int readPart(CommandIO& io, CommandEnabler& style)
+template <int Part>
+static int readPart(CommandIO& io, CommandEnabler& style)
 {
     return readValue<bool>(io, [&](bool on) { static_cast<ObjectXStyle&>(style).setPartEnabled(on, Part); });
 }
 
-template <bool Front> static int readMaterial(CommandIO& io, CommandEnabler& style)
+template <bool Front>
+static int readMaterial(CommandIO& io, CommandEnabler& style)
 {
     int slot = -1;
     char name[256];
@@ -314,20 +320,22 @@ Registry& ObjectXStyle::keywordTable()
         {"backMtlidx", setting<&ObjectXStyle::setBackMaterialIndex>},
         {"material", readMaterial<true>},
         {"backMaterial", readMaterial<false>},
-        {"mitreMethod", [](CommandIO& io, CommandEnabler& object) {
-            static constexpr const char* words[] = {"fast", "complex"};
-            static_cast<ObjectXStyle&>(object).setMitreMethod(readWord(io, words) == 1 ? ComplexMitre : FastMitre);
-            return 0;
-        }},
-        {"begin", [](CommandIO& io, CommandEnabler& object) {
-            auto& style = static_cast<ObjectXStyle&>(object);
-            static constexpr const char* words[] = {"perimProperties", "holeProperties"};
-            const int word = readWord(io, words);
-            if (word < 0)
-                return -1;
-            io.pushBlock(word == 0 ? &style.m_perimProperties : &style.m_holeProperties);
-            return 0;
-        }},
+        {"mitreMethod",
+         [](CommandIO& io, CommandEnabler& object) {
+             static constexpr const char* words[] = {"fast", "complex"};
+             static_cast<ObjectXStyle&>(object).setMitreMethod(readWord(io, words) == 1 ? ComplexMitre : FastMitre);
+             return 0;
+         }},
+        {"begin",
+         [](CommandIO& io, CommandEnabler& object) {
+             auto& style = static_cast<ObjectXStyle&>(object);
+             static constexpr const char* words[] = {"perimProperties", "holeProperties"};
+             const int word = readWord(io, words);
+             if (word < 0)
+                 return -1;
+             io.pushBlock(word == 0 ? &style.m_perimProperties : &style.m_holeProperties);
+             return 0;
+         }},
         {"end", endBlock},
     });
     return table;

@@ -19,26 +19,26 @@ public:
     static constexpr int AllParts = FrontPart | BackPart | PerimeterPart | HolePart;
 
     ObjectXStyle(SceneX* scene, const char* name, int partMask = AllParts);
-    ObjectXStyle(SceneX* scene, const char* name, ObjectXStyle& other);     // shares profiles and materials
+    ObjectXStyle(SceneX* scene, const char* name, ObjectXStyle& other); // shares profiles and materials
     ObjectXStyle(SceneX* scene, ObjectXStyle& other, int copyMode);
     // In place. Profiles and materials of the same names take the other's content, or (shared) stay as they are.
     void copyFrom(ObjectXStyle& other) { assign(other, 0); }
     void copyFromShared(ObjectXStyle& other) { assign(other, 1); }
-    void resetToDefaults();                                         // all but the profiles
+    void resetToDefaults(); // all but the profiles
 
     // Shape
-    int partMask() const { return m_shape.parts; }                  // of ExtrusionPart
+    int partMask() const { return m_shape.parts; } // of ExtrusionPart
     bool hasPart(int part) const { return m_shape.parts & part; }
     void setPartEnabled(bool on, int part);
     double depth() const { return m_shape.depth; }
     void setDepth(double depth) { m_shape.depth = depth; }
     double frontFaceOffset() const { return m_shape.frontFaceOffset; }
     void setFrontFaceOffset(double distance) { m_shape.frontFaceOffset = distance; }
-    double spikeAngle() const { return m_shape.spikeAngle; }        // degrees; sharper corners are cut back
+    double spikeAngle() const { return m_shape.spikeAngle; } // degrees; sharper corners are cut back
     void setSpikeAngle(double degrees) { m_shape.spikeAngle = degrees; }
     double pullBackDistance() const { return m_shape.pullBackDistance; }
     void setPullBackDistance(double distance) { m_shape.pullBackDistance = distance; }
-    int mitreMethod() const { return m_shape.mitreMethod; }         // kept for older files: both give exact corners
+    int mitreMethod() const { return m_shape.mitreMethod; } // kept for older files: both give exact corners
     void setMitreMethod(int method) { m_shape.mitreMethod = method; }
 
     // Bevels. The holes' bevel follows that of the perimeter in whatever is tracked; its setters then do nothing.
@@ -48,38 +48,38 @@ public:
     void setHoleXScale(double scale);
     bool trackXScale() const { return m_shape.trackXScale; }
     bool trackProfile() const { return m_shape.trackProfile; }
-    bool trackProperties() const { return m_shape.trackProperties; }        // the material intervals
+    bool trackProperties() const { return m_shape.trackProperties; } // the material intervals
     void setTrackXScale(bool on);
-    void setTrackProfile(bool on);                                  // off: the material intervals aren't tracked either
+    void setTrackProfile(bool on); // off: the material intervals aren't tracked either
     void setTrackProperties(bool on);
-    Profile* perimProfile() const { return memberAs<Profile>(m_perim); }    // null when there is none
+    Profile* perimProfile() const { return memberAs<Profile>(m_perim); } // null when there is none
     Profile* holeProfile() const { return memberAs<Profile>(holeRef()); }
     const NamedRef& perimRef() const { return m_perim; }
     const NamedRef& holeRef() const { return m_shape.trackProfile ? m_perim : m_hole; }
-    void setPerimProfile(const char* name);                         // the member may come later
+    void setPerimProfile(const char* name); // the member may come later
     void setHoleProfile(const char* name);
 
     // The bands of material along a contour of a bevel; null when there are none.
     CurveIntervals* perimMaterialIntervals(int contour) { return m_perimProperties.curveIntervals(contour); }
     CurveIntervals* holeMaterialIntervals(int contour) { return holeProperties().curveIntervals(contour); }
-    void setPerimIntervals(int contour, const Array<MaterialInterval>& intervals);      // -1: all contours
+    void setPerimIntervals(int contour, const Array<MaterialInterval>& intervals); // -1: all contours
     void setHoleIntervals(int contour, const Array<MaterialInterval>& intervals);
-    void ensurePerimIntervals();                                    // for every contour of the profile
-    void ensureHoleIntervals();                                     // new ones are like the last one
+    void ensurePerimIntervals(); // for every contour of the profile
+    void ensureHoleIntervals();  // new ones are like the last one
     int revision1 = -1, revision2 = -1;
-    void bumpCounter(int i);                                        // 0: a face's material changed, 1: intervals did
+    void bumpCounter(int i); // 0: a face's material changed, 1: intervals did
 
     // Materials, in six slots for the front and six for the back side of the surface.
-    int frontMaterialIndex() const { return m_shape.frontMaterial; }        // the slot of the front face
+    int frontMaterialIndex() const { return m_shape.frontMaterial; } // the slot of the front face
     int backMaterialIndex() const { return m_shape.backMaterial; }
     void setFrontMaterialIndex(int slot) { m_shape.frontMaterial = slot; }
     void setBackMaterialIndex(int slot) { m_shape.backMaterial = slot; }
     const Array<NamedRef>& materialList(bool front) const { return m_materials[front]; }
     int materialCount(bool front) const { return m_materials[front].count(); }
-    MaterialX* material(int slot, bool front) const;                // null for an empty slot, and outside the list
-    void setMaterial(int slot, const char* name, bool front);       // no such material: "defaultMtl"
-    void resetMaterials();                                          // all "defaultMtl"
-    bool sameMaterials(const ObjectXStyle& other) const;            // slot by slot
+    MaterialX* material(int slot, bool front) const;          // null for an empty slot, and outside the list
+    void setMaterial(int slot, const char* name, bool front); // no such material: "defaultMtl"
+    void resetMaterials();                                    // all "defaultMtl"
+    bool sameMaterials(const ObjectXStyle& other) const;      // slot by slot
     bool hasMissingImage() const;
     void collectMissingImageFiles(Array<ImageFile*>& out) const;
 
@@ -110,5 +110,5 @@ private:
     Shape m_shape;
     NamedRef m_perim, m_hole;
     ProfileProperty m_perimProperties, m_holeProperties;
-    Array<NamedRef> m_materials[2];                                 // back, front
+    Array<NamedRef> m_materials[2]; // back, front
 };

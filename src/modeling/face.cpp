@@ -68,15 +68,41 @@ static void splitCorner(PolyShape2& shape, int link, double smoothCos)
         shape.links[link].next = shape.links.append({shape.links[corner].pointIndex, corner});
 }
 
+// Where a curve of a carelessly drawn font overshoots, the outline runs back a little way and on again. Nobody sees it,
+// but a bevel would make a fin of it.
+static void removeSpurs(Ring& ring)
+{
+    Box2 box;
+    for (int i = ring.count() - 1; i >= 0; i--) {
+        box.extend(ring[i].x, ring[i].y);
+        if (ring.count() > 3 && ring[i] == ring[(i + 1) % ring.count()])
+            ring.removeRange(i, 1);
+    }
+    const double longest = 0.01 * std::max(box.xmax - box.xmin, box.ymax - box.ymin), cos120 = -0.5;
+    for (int i = 0; i < ring.count() && ring.count() > 4; i++) {
+        const int n = ring.count(), next = (i + 1) % n;
+        const Vec2 before = unit(ring[i] - ring[(i + n - 1) % n]), back = ring[next] - ring[i];
+        const Vec2 on = unit(ring[(i + 2) % n] - ring[next]), way = unit(back);
+        if (length(back) > longest || dot(before, way) > cos120 || dot(way, on) > cos120 ||
+            cross(before, way) * cross(way, on) > 0)
+            continue;
+        ring[next] = ring[i] + back * 0.5;
+        ring.removeRange(i--, 1);
+    }
+}
+
 void offsetAndSplitCorners(PolyShape2& face, double distance, double hardShadingAngle)
 {
-    Array<Ring> rings;
-    if (distance < 0) {
+    if (distance < 0)
         face.mergeOverlaps();
-        shrinkLoops(LoopList(face), -distance, rings);
-    } else
-        for (const Ring& ring : LoopList(face))
-            offsetRing(ring, distance, rings[rings.addOne()]);
+    Array<Ring> loops = LoopList(face), rings;
+    for (Ring& loop : loops)
+        removeSpurs(loop);
+    if (distance < 0)
+        shrinkLoops(loops, -distance, rings);
+    else
+        for (const Ring& loop : loops)
+            offsetRing(loop, distance, rings[rings.addOne()]);
     PolyShape2 grown;
     Ring normals;
     for (Ring& moved : rings) {

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-static constexpr double nearestGap = 0.003;        // between two boundaries that the editor sets
+static constexpr double nearestGap = 0.003; // between two boundaries that the editor sets
 
 static bool isNear(double a, double b)
 {
@@ -148,12 +148,13 @@ Registry& ProfileProperty::keywordTable()
 {
     static Registry& table = newKeywordTable({
         {"mtlInterval", readInterval},
-        {"end", [](CommandIO& io, CommandEnabler&) {               // behind it stands the name that the owner gave it
-            char name[64];
-            io.readToken(name, sizeof name);
-            io.popBlock();
-            return 0;
-        }},
+        {"end",
+         [](CommandIO& io, CommandEnabler&) { // behind it stands the name that the owner gave it
+             char name[64];
+             io.readToken(name, sizeof name);
+             io.popBlock();
+             return 0;
+         }},
     });
     return table;
 }

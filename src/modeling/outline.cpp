@@ -4,7 +4,6 @@
 #include "modeling/unit_vector.h"
 
 #include <cmath>
-#include <cstdlib>
 #include <cstring>
 
 void InputProfile2::scale(double sx, double sy)
@@ -23,14 +22,6 @@ int InputProfile2::flattenAdaptive(double tolerance, double creaseAngle, Geo2Int
 {
     for (int i = 0; i < contours.count(); i++)
         if (int result = contours[i].flattenAdaptive(tolerance, creaseAngle, i, target))
-            return result;
-    return 0;
-}
-
-int InputProfile2::flattenSteps(int steps, double creaseAngle, bool keepJoinVertices, Geo2Interface& target) const
-{
-    for (int i = 0; i < contours.count(); i++)
-        if (int result = contours[i].flattenSteps(steps, creaseAngle, keepJoinVertices, i, target))
             return result;
     return 0;
 }
@@ -152,7 +143,7 @@ void InputProfile2::placeholderBox()
 int contourPolygon(const Shape2DB& geometry, int contour)
 {
     for (int i = 0; i < geometry.polygonCount(); i++)
-        if (std::abs(geometry.polygon(i).group) % 100000 == contour + 1)
+        if (geometry.polygon(i).group == contour + 1)
             return i;
     return -1;
 }

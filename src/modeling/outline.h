@@ -19,7 +19,6 @@ public:
 
     // See CompositeCurve2. The first contour that fails ends the work with its result.
     int flattenAdaptive(double tolerance, double creaseAngle, Geo2Interface& target) const;
-    int flattenSteps(int steps, double creaseAngle, bool keepJoinVertices, Geo2Interface& target) const;
 
     // To be run after an outline was read and before it is extruded: makes quadratic curves cubic, tells smooth handles
     // from corners and finds the joins.

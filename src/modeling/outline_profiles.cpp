@@ -124,7 +124,7 @@ void ProfileI::snapBevelEnds()
 int ProfileI::write(CommandIO& io)
 {
     Profile::write(io);
-    printPath(io, "filename", m_fileName);
+    printStoredPath(io, "filename", m_fileName);
     printPath(io, "layer", m_layerName.cStr());
     return inputOutline()->writeBlock(io);
 }
@@ -133,22 +133,24 @@ Registry& ProfileI::keywordTable()
 {
     static Registry& table = newKeywordTable({
         {"name", readName},
-        {"filename", [](CommandIO& io, CommandEnabler& object) {
-            char text[sizeof(FilePath) + 32];                      // with the two integers
-            if (!io.readToken(text, sizeof text))
-                static_cast<ProfileI&>(object).setStoredFileName(text);
-            return 0;
-        }},
+        {"filename",
+         [](CommandIO& io, CommandEnabler& object) {
+             char text[sizeof(FilePath) + 32]; // with the two integers
+             if (!io.readToken(text, sizeof text))
+                 static_cast<ProfileI&>(object).setStoredFileName(text);
+             return 0;
+         }},
         {"layer", setting<&ProfileI::setLayerName>},
-        {"begin", [](CommandIO& io, CommandEnabler& object) {
-            InputProfile2* outline = static_cast<ProfileI&>(object).inputOutline();
-            char className[256];
-            if (io.readToken(className, sizeof className) || std::strcmp(className, outline->className()))
-                return -1;
-            io.pushBlock(outline);
-            return 0;
-        }},
-        {"load", [](CommandIO&, CommandEnabler&) { return -1; }},  // outlines are only imported
+        {"begin",
+         [](CommandIO& io, CommandEnabler& object) {
+             InputProfile2* outline = static_cast<ProfileI&>(object).inputOutline();
+             char className[256];
+             if (io.readToken(className, sizeof className) || std::strcmp(className, outline->className()))
+                 return -1;
+             io.pushBlock(outline);
+             return 0;
+         }},
+        {"load", [](CommandIO&, CommandEnabler&) { return -1; }}, // outlines are only imported
         {"end", endOutline},
     });
     return table;
@@ -188,7 +190,7 @@ int ProfileL::write(CommandIO& io)
 {
     Profile::write(io);
     io.print("libIdx %d\n", m_libraryIndex);
-    return m_libraryIndex < 0 ? 0 : io.print("load\n");            // without an entry it would end the reading
+    return m_libraryIndex < 0 ? 0 : io.print("load\n"); // without an entry it would end the reading
 }
 
 // A copy got a number when the scene held the library profile already. It takes the plain name as soon as that is free.

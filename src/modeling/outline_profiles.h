@@ -42,7 +42,7 @@ private:
         int stamp = 0;
         bool dirty = true;
     };
-    std::vector<std::unique_ptr<Result>> m_results;                 // the first is in use; the last was longest not
+    std::vector<std::unique_ptr<Result>> m_results; // the first is in use; the last was longest not
 };
 
 class OutlineProfile : public Profile
@@ -50,7 +50,7 @@ class OutlineProfile : public Profile
 public:
     InputProfile2* inputOutline() override { return &m_outline.outline; }
     void touch() override { m_outline.touch(); }
-    void setOutline(const InputProfile2& outline);                  // copies it
+    void setOutline(const InputProfile2& outline); // copies it
     bool copyFrom(Profile& other) override;
 
 protected:
@@ -97,15 +97,15 @@ private:
 class ProfileL : public OutlineProfile
 {
 public:
-    ProfileL(SceneX* scene, const char* name) : OutlineProfile(scene, name) {}      // without an outline
+    ProfileL(SceneX* scene, const char* name) : OutlineProfile(scene, name) {} // without an outline
     ProfileL(SceneX* scene, const char* name, ProfileL& other);
     ProfileL(SceneX* scene, ProfileL& other, int /*copyMode*/) : ProfileL(scene, other.name(), other) {}
     Profile* copyTo(SceneX* scene, int copyMode) override { return new ProfileL(scene, *this, copyMode); }
     bool copyFrom(Profile& other) override;
 
-    int libraryIndex() const { return m_libraryIndex; }             // -1: none
-    void setLibraryIndex(int i);                                    // the outline stays until it is loaded
-    int loadOutline();                                              // from the library; -1 when it has no such entry
+    int libraryIndex() const { return m_libraryIndex; } // -1: none
+    void setLibraryIndex(int i);                        // the outline stays until it is loaded
+    int loadOutline();                                  // from the library; -1 when it has no such entry
 
     int write(CommandIO& io) override;
     Registry& keywordTable() override;

@@ -13,7 +13,7 @@
 
 struct FlattenOptions {
     double tolerance = 1.5;
-    double creaseAngle = 30;    // degrees
+    double creaseAngle = 30; // degrees
 
     bool operator==(const FlattenOptions&) const = default;
 };
@@ -22,22 +22,22 @@ using FlattenSettings = RecordSettings<FlattenOptions>;
 class Profile : public SceneMember
 {
 public:
-    static constexpr const char* FlattenedOutline = "FlattenedProfile";    // the port's data is a Shape2DB
+    static constexpr const char* FlattenedOutline = "FlattenedProfile"; // the port's data is a Shape2DB
 
-    int paintKind = 2;          // of a drawn path: 2 filled and stroked, 1 filled, 0 not filled. Not saved
+    int paintKind = 2; // of a drawn path: 2 filled and stroked, 1 filled, 0 not filled. Not saved
 
     // The curves; null when there are none. Whoever changes them calls touch().
     virtual InputProfile2* inputOutline() = 0;
-    virtual void touch() = 0;   // all that was made from the outline is computed again
-    void finishOutline();       // the same for curves that were put together: sets up their handles first
+    virtual void touch() = 0; // all that was made from the outline is computed again
+    void finishOutline();     // the same for curves that were put together: sets up their handles first
 
     // Polygons with their lengths; null without an outline. contourPolygon finds the one of a contour. The stamp
     // changes with the result.
     Shape2DB* flattenAdaptive(double tolerance, double creaseAngle, int* stamp = nullptr);
-    Box2 bounds();              // empty without an outline
+    Box2 bounds(); // empty without an outline
 
-    virtual Profile* copyTo(SceneX* scene, int copyMode) = 0;       // a new member of the same class
-    virtual bool copyFrom(Profile& other) = 0;                      // its content; false when it is of another class
+    virtual Profile* copyTo(SceneX* scene, int copyMode) = 0; // a new member of the same class
+    virtual bool copyFrom(Profile& other) = 0;                // its content; false when it is of another class
 
 protected:
     Profile(SceneX* scene, const char* name) : SceneMember(scene, ProfileMember, name) {}

@@ -74,7 +74,7 @@ void* ProfileM::SwitchPort::data()
 
 int ProfileM::randomIndex(int frame)
 {
-    constexpr int longest = 1000000;                               // frames; then the order starts over
+    constexpr int longest = 1000000; // frames; then the order starts over
     const int n = m_profiles.count(), wanted = frame % longest / std::max(m_changeCounter, 1);
     if (n == 1)
         return 0;
@@ -83,7 +83,7 @@ int ProfileM::randomIndex(int frame)
         m_randomOrder.clear();
         randomFromSeed(int(unsigned(m_randomSeed) + 1));
         Array<char> drawn;
-        while (m_randomOrder.count() < length) {                   // each round shows every profile once
+        while (m_randomOrder.count() < length) { // each round shows every profile once
             drawn.clear();
             drawn.setCount(n);
             auto add = [&](int i) {
@@ -120,15 +120,24 @@ int ProfileM::currentIndex()
     const int length = cycleOption == PingPong ? std::max(last, 1) : n;
     const int cycle = step / length, position = step % length;
     switch (cycleOption) {
-    case PlayOnce: return cycle ? -1 : position;
-    case PlayThenHold: return cycle ? last : position;
-    case Loop: return position;
-    case PingPong: return cycle % 2 ? last - position : position;
-    case Randomize: return randomIndex(sequenceFrame);
-    case ReversePlayOnce: return cycle ? -1 : last - position;
-    case ReversePlayThenHold: return cycle ? 0 : last - position;
-    case ReverseLoop: return last - position;
-    default: return -1;
+    case PlayOnce:
+        return cycle ? -1 : position;
+    case PlayThenHold:
+        return cycle ? last : position;
+    case Loop:
+        return position;
+    case PingPong:
+        return cycle % 2 ? last - position : position;
+    case Randomize:
+        return randomIndex(sequenceFrame);
+    case ReversePlayOnce:
+        return cycle ? -1 : last - position;
+    case ReversePlayThenHold:
+        return cycle ? 0 : last - position;
+    case ReverseLoop:
+        return last - position;
+    default:
+        return -1;
     }
 }
 
@@ -264,9 +273,9 @@ void ProfileM::takeProfiles(ProfileM& other, int copyMode)
 
 // ---- Text
 
-static const char* const cycleWords[] = {                          // by CycleOption, from 1
-    "PLAY_ONCE", "PLAY_THEN_HOLD", "LOOP", "PING_PONG", "RANDOMIZE", "REVERSE_PLAY_ONCE", "REVERSE_PLAY_THEN_HOLD",
-    "REVERSE_LOOP"};
+static const char* const cycleWords[] = { // by CycleOption, from 1
+    "PLAY_ONCE",         "PLAY_THEN_HOLD",         "LOOP",        "PING_PONG", "RANDOMIZE",
+    "REVERSE_PLAY_ONCE", "REVERSE_PLAY_THEN_HOLD", "REVERSE_LOOP"};
 
 int ProfileM::write(CommandIO& io)
 {

@@ -8,36 +8,43 @@
 // The clock of all sequences. Frames count from the start of the timeline.
 extern int sequenceFrame;
 extern int sequenceFrameCount;
-void setProfileSequenceFrame(int frame);                            // at most the count; below 0: stays
+void setProfileSequenceFrame(int frame); // at most the count; below 0: stays
 void setProfileSequenceFrameCount(int count);
 
 class ProfileM : public Profile
 {
 public:
     enum CycleOption {
-        PlayOnce = 1, PlayThenHold, Loop, PingPong, Randomize, ReversePlayOnce, ReversePlayThenHold, ReverseLoop
+        PlayOnce = 1,
+        PlayThenHold,
+        Loop,
+        PingPong,
+        Randomize,
+        ReversePlayOnce,
+        ReversePlayThenHold,
+        ReverseLoop
     };
 
     ProfileM(SceneX* scene, const char* name) : Profile(scene, name) {}
-    ProfileM(SceneX* scene, const char* name, ProfileM& other);     // shows the same profiles
+    ProfileM(SceneX* scene, const char* name, ProfileM& other); // shows the same profiles
     ProfileM(SceneX* scene, ProfileM& other, int copyMode);
     Profile* copyTo(SceneX* scene, int copyMode) override { return new ProfileM(scene, *this, copyMode); }
-    bool copyFrom(Profile& other) override;                         // profiles of the same names take others' content
-    void copyFromShared(ProfileM& other);                           // they stay as they are
+    bool copyFrom(Profile& other) override; // profiles of the same names take others' content
+    void copyFromShared(ProfileM& other);   // they stay as they are
 
     // What it shows, in cycle order. Sequences among them don't count.
     void appendSubProfile(Profile* profile);
-    void appendSubProfileByName(const char* name);                  // the member may come later
+    void appendSubProfileByName(const char* name); // the member may come later
     void clearSubProfiles();
     int subProfileCount() const { return m_profiles.count(); }
-    int currentIndex();                                             // -1: nothing is shown
-    Profile* currentSubProfile();                                   // null: nothing is shown
-    const char* currentFileName();                                  // null when there is none
+    int currentIndex();            // -1: nothing is shown
+    Profile* currentSubProfile();  // null: nothing is shown
+    const char* currentFileName(); // null when there is none
     void setCurrentFileName(const char* path);
 
     int startFrame() const { return m_startFrame; }
-    int setStartFrame(int frame);                                   // 0, or -1 outside the clock's frames
-    int changeCounter() const { return m_changeCounter; }           // how many frames each one stays
+    int setStartFrame(int frame);                         // 0, or -1 outside the clock's frames
+    int changeCounter() const { return m_changeCounter; } // how many frames each one stays
     void setChangeCounter(int frames);
     int randomSeed() const { return m_randomSeed; }
     void setRandomSeed(int seed);
@@ -70,8 +77,8 @@ private:
         void takeStamp(const OutputPort* source);
 
         ProfileM& m_sequence;
-        const OutputPort* m_shown = nullptr;                        // only compared: it may be gone
-        int m_shownSince = 0;                                       // stamp
+        const OutputPort* m_shown = nullptr; // only compared: it may be gone
+        int m_shownSince = 0;                // stamp
     };
 
     void copySettings(const ProfileM& other);
@@ -82,6 +89,6 @@ private:
     int m_startFrame = 0;
     int m_changeCounter = 1;
     int m_randomSeed = 1;
-    Array<int> m_randomOrder;                                       // one index for each change; made when it is needed
+    Array<int> m_randomOrder; // one index for each change; made when it is needed
     SwitchPort m_flattened{this};
 };

@@ -3,7 +3,8 @@
 
 #include "scene/port.h"
 
-template <class Record> class RecordSettings : public Settings
+template <class Record>
+class RecordSettings : public Settings
 {
 public:
     explicit RecordSettings(const Record& values) : record(values) {}

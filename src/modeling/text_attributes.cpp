@@ -55,7 +55,8 @@ double TextAttr::leadingForDisplay() const
 }
 
 // Calls use(context) with the font selected.
-template <class Use> static void withFont(HFONT font, Use use)
+template <class Use>
+static void withFont(HFONT font, Use use)
 {
     HDC context = GetDC(nullptr);
     HGDIOBJ previous = SelectObject(context, font);
@@ -113,10 +114,11 @@ int TextAttr::write(CommandIO& io)
 Registry& TextAttr::keywordTable()
 {
     static Registry& table = newKeywordTable({
-        {"Name", [](CommandIO& io, CommandEnabler& object) {
-            auto& attr = static_cast<TextAttr&>(object);
-            return io.readToken(attr.name, sizeof attr.name);
-        }},
+        {"Name",
+         [](CommandIO& io, CommandEnabler& object) {
+             auto& attr = static_cast<TextAttr&>(object);
+             return io.readToken(attr.name, sizeof attr.name);
+         }},
         {"Index", setting<&TextAttr::index>},
         {"Alignment",
          [](CommandIO& io, CommandEnabler& attr) {
@@ -160,14 +162,15 @@ Registry& TextChar::keywordTable()
 {
     static Registry& table = newKeywordTable({
         {"Char", setting<&TextChar::code>},
-        {"AttrIndex", [](CommandIO& io, CommandEnabler& character) {
-            const Array<CommandEnabler*>& open = io.blockStack();
-            const auto* block = open.count() > 1 ? dynamic_cast<TextBlock*>(*open.fromEnd(1)) : nullptr;
-            return readValue<int>(io, [&](int i) {
-                if (block && i >= 0 && i < block->attrs.count())
-                    static_cast<TextChar&>(character).attrIndex = i;
-            });
-        }},
+        {"AttrIndex",
+         [](CommandIO& io, CommandEnabler& character) {
+             const Array<CommandEnabler*>& open = io.blockStack();
+             const auto* block = open.count() > 1 ? dynamic_cast<TextBlock*>(*open.fromEnd(1)) : nullptr;
+             return readValue<int>(io, [&](int i) {
+                 if (block && i >= 0 && i < block->attrs.count())
+                     static_cast<TextChar&>(character).attrIndex = i;
+             });
+         }},
         {"CharPosX", setting<&TextChar::posX>},
         {"CharPosY", setting<&TextChar::posY>},
         {"CharWidth", setting<&TextChar::width>},

@@ -240,7 +240,7 @@ int TextBlock::alignmentSummary() const
 bool TextBlock::charObjectName(int code, char name[256]) const
 {
     const char letter[] = {static_cast<char>(code == '\\' ? '/' : code), 0};
-    const char* what = code == 13                 ? "Return"
+    const char* what = code == 13                ? "Return"
                        : code < 32 || code > 126 ? "Char"
                        : code == ' '             ? "space"
                        : code == '"'             ? "''"
@@ -263,7 +263,8 @@ void TextBlock::collectCharObjects(Array<SceneMember*>& out) const
 }
 
 // `isBreak` (i, j) tells whether a new group begins between the characters i and j of two neighbouring objects.
-template <class Break> static bool nextGroup(const TextBlock& block, Array<SceneMember*>& group, Break isBreak)
+template <class Break>
+static bool nextGroup(const TextBlock& block, Array<SceneMember*>& group, Break isBreak)
 {
     Array<SceneMember*> objects;
     block.collectCharObjects(objects);
@@ -281,7 +282,7 @@ template <class Break> static bool nextGroup(const TextBlock& block, Array<Scene
 
 bool TextBlock::nextLineGroup(Array<SceneMember*>& group) const
 {
-    return nextGroup(*this, group, [this](int i, int j) {          // white space need not have objects
+    return nextGroup(*this, group, [this](int i, int j) { // white space need not have objects
         for (i = std::max(i, 0); i < std::min(j, charCount()); i++)
             if (chars[i].code == 13 || chars[i].code == 10)
                 return true;
@@ -337,9 +338,14 @@ static int beginPart(CommandIO& io, CommandEnabler& object)
             block.appendAttr();
         io.pushBlock(block.appendChar());
         return 0;
-    case 1: io.pushBlock(block.appendAttr()); return 0;
-    case 2: io.pushBlock(block.appendFont(std::make_unique<Quorvane::Font>())); return 0;
-    default: return -1;
+    case 1:
+        io.pushBlock(block.appendAttr());
+        return 0;
+    case 2:
+        io.pushBlock(block.appendFont(std::make_unique<Quorvane::Font>()));
+        return 0;
+    default:
+        return -1;
     }
 }
 
@@ -358,11 +364,12 @@ Registry& TextBlock::keywordTable()
         {"name", readName},
         {"UniCode", setting<&TextBlock::uniCode>},
         {"MaxWidth", setting<&TextBlock::maxWidth>},
-        {"LockTopBaseline", [](CommandIO& io, CommandEnabler& block) {
-            return readValue<int>(io, [&](int) {                   // whatever it says
-                static_cast<TextBlock&>(block).lockTopBaseline = true;
-            });
-        }},
+        {"LockTopBaseline",
+         [](CommandIO& io, CommandEnabler& block) {
+             return readValue<int>(io, [&](int) { // whatever it says
+                 static_cast<TextBlock&>(block).lockTopBaseline = true;
+             });
+         }},
         {"TopBaseline", setting<&TextBlock::topBaseline>},
         {"CenterTextBlock", setting<&TextBlock::centerTextBlock>},
         {"LineCharStart", setting<&TextBlock::appendLine>},

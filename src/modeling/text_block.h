@@ -11,14 +11,14 @@
 #include <memory>
 
 struct TextLine {
-    int offsetX = 0;            // by the alignment
+    int offsetX = 0; // by the alignment
     int width = 0;
-    int height = 0;             // ascent and depth
+    int height = 0; // ascent and depth
     int ascent = 0;
-    int depth = 0;              // descent and external leading
+    int depth = 0; // descent and external leading
     int firstChar = 0;
-    double leading = 0;         // the greatest of its characters
-    bool hardBreak = false;     // the first line, or one after a carriage return
+    double leading = 0;     // the greatest of its characters
+    bool hardBreak = false; // the first line, or one after a carriage return
 };
 
 class TextBlock : public SceneMember
@@ -26,45 +26,45 @@ class TextBlock : public SceneMember
 public:
     TextBlock(SceneX* scene, const char* name) : SceneMember(scene, TextBlockMember, name) {}
     TextBlock(SceneX* scene, const char* name, const TextBlock& other);
-    TextBlock(SceneX* scene, const TextBlock& other, int copyMode);         // mode 5: without the fonts
+    TextBlock(SceneX* scene, const TextBlock& other, int copyMode); // mode 5: without the fonts
     void assignContent(const TextBlock& other);                     // all but the fonts
     void copyContentFrom(const TextBlock& other);
 
     int charCount() const { return chars.count(); }
-    TextAttr* attrAt(int i) const;                                  // of character i; null outside the text
-    TextAttr* lineAttrAt(int i) const;                              // a return has that of the character behind it
+    TextAttr* attrAt(int i) const;     // of character i; null outside the text
+    TextAttr* lineAttrAt(int i) const; // a return has that of the character behind it
     TextAttr* appendAttr(const TextAttr& attr = TextAttr());
     TextChar* appendChar(const TextChar& character = TextChar());
-    Quorvane::Font* appendFont(std::unique_ptr<Quorvane::Font> font);       // the block owns it
+    Quorvane::Font* appendFont(std::unique_ptr<Quorvane::Font> font); // the block owns it
     void appendLine(int firstChar);
     void setMaxWidth(int width) { maxWidth = width; }
 
     // Editing. Indexes must lie inside the text. Runs stay as they look: an attribute is shared only by neighbours.
     void insertChar(int index, int code, const TextAttr& attr, bool forceNewAttr = false);
-    bool removeChar(int i);                                         // whether the block is empty then
+    bool removeChar(int i); // whether the block is empty then
     void deleteRange(int start, int count);
-    void deletePrevious(int i);                                     // character i - 1
+    void deletePrevious(int i); // character i - 1
     void purgeUnusedAttrs();
-    void isolateAttrRange(int start, int count);                    // before attributes in the range are changed
-    void wordBounds(int i, int& first, int& last) const;            // of the word before a space at i
-    void paragraphBounds(int i, int& first, int& end) const;        // end: its carriage return, or the count
+    void isolateAttrRange(int start, int count);             // before attributes in the range are changed
+    void wordBounds(int i, int& first, int& last) const;     // of the word before a space at i
+    void paragraphBounds(int i, int& first, int& end) const; // end: its carriage return, or the count
 
-    void clearOrigIndexes();                                        // all -1
-    void numberOrigIndexes();                                       // each its own place
-    const char* lastFontName() const;                               // empty without fonts
+    void clearOrigIndexes();          // all -1
+    void numberOrigIndexes();         // each its own place
+    const char* lastFontName() const; // empty without fonts
     void computeTopBaseline();
-    int alignmentSummary() const;                                   // 1 all left, 2 all right, else 0
+    int alignmentSummary() const; // 1 all left, 2 all right, else 0
 
     // Characters as objects
     // The name for the object of a character. False when the one it has will do.
     bool charObjectName(int code, char name[256]) const;
-    void collectCharObjects(Array<SceneMember*>& out) const;        // appends them in scene order
+    void collectCharObjects(Array<SceneMember*>& out) const; // appends them in scene order
 
     // Groups of neighbouring objects, for animations: the list holds one group and becomes the next; empty at first
     // and, with the answer false, at the end.
-    bool nextLineGroup(Array<SceneMember*>& group) const;           // up to a carriage return
-    bool nextLayoutLineGroup(Array<SceneMember*>& group) const;     // as the text was wrapped
-    bool nextWordGroup(Array<SceneMember*>& group) const;           // with the space behind it
+    bool nextLineGroup(Array<SceneMember*>& group) const;       // up to a carriage return
+    bool nextLayoutLineGroup(Array<SceneMember*>& group) const; // as the text was wrapped
+    bool nextWordGroup(Array<SceneMember*>& group) const;       // with the space behind it
 
     Array<std::unique_ptr<TextAttr>> attrs;
     Array<TextChar> chars;
@@ -72,7 +72,7 @@ public:
     Array<TextLine> lines;
 
     bool uniCode = false;
-    int maxWidth = 525;                                             // where lines are wrapped
+    int maxWidth = 525; // where lines are wrapped
     double topBaseline = 0;
     bool lockTopBaseline = false;
     bool centerTextBlock = false;

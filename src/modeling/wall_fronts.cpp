@@ -6,11 +6,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace
 {
 
 const double Tiny = 1e-9;
+// A front that leans less at its ends is never farther from its wall than Spread levels. The others are found by the
+// places that their ends may get to.
+const double SteepLean = 0.2, Spread = 1.02;
 
 struct Wall {
     Vec2 start, along, ahead; // the front moves ahead; both directions are unit vectors
@@ -74,10 +78,18 @@ public:
                     changed = changed || !old.equals(m_tops[i]);
                 }
         }
+        for (int i = 0; i < m_walls.count(); i++)
+            widen(i, m_tops[i]);
     }
 
     // The wall that leaves a point of a loop: none when the next point is at the same place.
     int wallAt(int loop, int point) const { return m_wallOfPoint[m_firstPoint[loop] + point]; }
+    // The wall without length that cuts off the corner behind a wall, or -1.
+    int cutBehind(int wall) const
+    {
+        const int next = m_walls[wall].neighbour[1];
+        return m_walls[next].length == 0 ? next : -1;
+    }
     const Wall& wall(int i) const { return m_walls[i]; }
 
     // Where the ends of a wall's front get, and between them the corners of what lies in front of the wall.
@@ -98,27 +110,38 @@ private:
         Ring arriving, leaving;
         edgeDirections(ring, arriving, leaving);
         // The tangent of half the turn, positive where the front spreads.
-        auto leanAt = [&](int i) {
+        auto turnAt = [&](int i) {
             const Vec2 &a = arriving[i], &b = leaving[i];
-            const double turn = cross(a, b) / std::max(1 + dot(a, b), 1e-6);
-            return std::min(outward ? turn : -turn, sharpest);
+            const double turn = cross(a, b) / std::max(1 + dot(a, b), 1e-9);
+            return outward ? turn : -turn;
         };
+        auto addWall = [&](const Vec2& start, const Vec2& along, double length, double leanBefore, double leanBehind) {
+            const int i = m_walls.count();
+            const double shrinking = -(leanBefore + leanBehind);
+            m_walls.append({start,
+                            along,
+                            outward ? rightOf(along) : leftOf(along),
+                            length,
+                            {leanBefore, leanBehind},
+                            {i - 1, i + 1},
+                            shrinking > 0 ? length / shrinking : 1e20});
+            return i;
+        };
+        // At a corner that is cut off, half the turn lies on each side of the cut.
+        auto leanAt = [&](double turn) { return turn > sharpest ? (std::hypot(1, turn) - 1) / turn : turn; };
         m_firstPoint.append(m_wallOfPoint.count());
         const int first = m_walls.count();
         for (int i = 0; i < ring.count(); i++) {
-            const int next = (i + 1) % ring.count(), index = m_walls.count();
+            const int next = (i + 1) % ring.count();
             const double l = length(ring[next] - ring[i]);
-            m_wallOfPoint.append(l > Tiny ? index : -1);
-            if (l <= Tiny)
+            if (l <= Tiny) {
+                m_wallOfPoint.append(-1);
                 continue;
-            const double start = leanAt(i), end = leanAt(next);
-            m_walls.append({ring[i],
-                            leaving[i],
-                            outward ? rightOf(leaving[i]) : leftOf(leaving[i]),
-                            l,
-                            {start, end},
-                            {index - 1, index + 1},
-                            start + end < 0 ? -l / (start + end) : 1e20});
+            }
+            const double turn = turnAt(i), lean = leanAt(turn);
+            if (turn > sharpest)
+                addWall(ring[i], unit(arriving[i] + leaving[i]), 0, lean, lean);
+            m_wallOfPoint.append(addWall(ring[i], leaving[i], l, lean, leanAt(turnAt(next))));
         }
         if (m_walls.count() > first) {
             m_walls[first].neighbour[0] = m_walls.count() - 1;
@@ -136,7 +159,7 @@ private:
             for (int end : {0, 1}) {
                 const Vec2 corner = wall.start + wall.along * (end * wall.length);
                 boxes[i].extend(corner.x, corner.y);
-                if (wall.lean[end] < 1.01)
+                if (wall.lean[end] < SteepLean)
                     continue;
                 const Vec2 farthest =
                     corner + (wall.ahead + wall.along * (end ? wall.lean[1] : -wall.lean[0])) * m_reach;
@@ -171,6 +194,26 @@ private:
             for (int corner : {i, next})
                 if (m_corners[corner].level == wall.lifetime)
                     followCorner(corner, wall.lifetime);
+        }
+        for (int i = 0; i < m_walls.count(); i++)
+            for (int end : {0, 1})
+                squeeze(i, end);
+    }
+
+    // Ends a front that shrinks from one side until it gets to where the other side has met another front.
+    void squeeze(int index, int end)
+    {
+        const Wall& wall = m_walls[index];
+        const double shrinking = -wall.lean[1 - end];
+        Corner& corner = m_corners[end ? index : wall.neighbour[1]];
+        const double stopped = m_corners[end ? wall.neighbour[1] : index].level;
+        if (shrinking <= 0 || corner.level <= stopped)
+            return;
+        if (const std::optional<Partner> partner = partnerAt(index, end)) {
+            const double level =
+                (wall.length + (wall.lean[end] - partner->spread) * stopped) / (shrinking - partner->spread);
+            if (level > stopped && level < corner.level)
+                corner = {level, partner->wall, partner->wall};
         }
     }
 
@@ -214,7 +257,7 @@ private:
     // Limits the fronts to where they really got, and marks the walls for which that makes a difference.
     bool limitFronts()
     {
-        const double slack = 0.01;
+        const double slack = 0.0001;
         auto isBeyond = [&](int met, const Vec2& place) {
             if (met < 0)
                 return false;
@@ -248,7 +291,7 @@ private:
     // Where the walls lie whose fronts can have got to the box by the level.
     static Box2 origins(const Box2& box, double level)
     {
-        const double reach = 1.43 * level;
+        const double reach = Spread * level;
         return {box.xmin - reach, box.xmax + reach, box.ymin - reach, box.ymax + reach};
     }
     static bool overlap(const Box2& a, const Box2& b)
@@ -260,12 +303,14 @@ private:
     double follow(const Wall& own, const Vec2& from, const Vec2& way, double start, double end, int& met,
                   std::initializer_list<int> guesses) const
     {
+        const double speed = length(way);
         double limit;
-        Box2 near; // the walls that can stop the point before the limit
+        Vec2 centre; // of the disc in which the walls lie that can stop the point before the limit
+        double radius;
         auto setLimit = [&](double level) {
             limit = level;
-            const Vec2 a = from + way * start, b = from + way * limit;
-            near = origins({std::min(a.x, b.x), std::max(a.x, b.x), std::min(a.y, b.y), std::max(a.y, b.y)}, limit);
+            centre = from + way * limit;
+            radius = Spread * limit + std::max(speed - Spread, 0.0) * (limit - start);
         };
         setLimit(end);
         met = -1;
@@ -296,7 +341,12 @@ private:
         };
         for (int i : guesses)
             tryWall(i);
-        m_tree->find([&](const Box2& box) { return overlap(box, near); }, tryWall);
+        auto isNear = [&](const Box2& box) {
+            const double dx = std::max({box.xmin - centre.x, 0.0, centre.x - box.xmax});
+            const double dy = std::max({box.ymin - centre.y, 0.0, centre.y - box.ymax});
+            return dx * dx + dy * dy <= radius * radius;
+        };
+        m_tree->find(isNear, tryWall);
         return limit;
     }
 
@@ -352,13 +402,13 @@ private:
     }
 
     // Whether the front of a wall is at a place when it has moved by the level.
-    bool isMet(int other, const Vec2& place, double level) const
+    bool isMet(int other, const Vec2& place, double level, double slack = 1e-6) const
     {
         if (other < 0)
             return level > m_reach - 1e-6;
         const Wall& o = m_walls[other];
         const Vec2 offset = place - o.start;
-        const double x = dot(o.along, offset), slack = 1e-6;
+        const double x = dot(o.along, offset);
         return std::fabs(dot(o.ahead, offset) - level) < slack &&
                x > std::max(-std::max(o.lean[0], 0.0) * level, o.first) - slack &&
                x < std::min(o.length + std::max(o.lean[1], 0.0) * level, o.last) + slack;
@@ -467,6 +517,55 @@ private:
         return changed;
     }
 
+    // Where a corner that spreads has met another one, the front may go on beside a wall of that one.
+    struct Partner {
+        int wall;
+        double spread; // how far the end of the front then moves outward a level
+    };
+
+    std::optional<Partner> partnerAt(int index, int end) const
+    {
+        const Wall& wall = m_walls[index];
+        const Corner& corner = m_corners[end ? wall.neighbour[1] : index];
+        const int met = end ? corner.metBefore : corner.metBehind;
+        if (wall.lean[end] <= 0 || met < 0)
+            return {};
+        const double x = end ? wall.length + wall.lean[1] * corner.level : -wall.lean[0] * corner.level;
+        const Vec2 place = wall.start + wall.along * x + wall.ahead * corner.level;
+        for (int i : {met, m_walls[met].neighbour[0], m_walls[met].neighbour[1]}) {
+            if (i == index || i == wall.neighbour[end] || !isMet(i, place, corner.level, 1e-3))
+                continue;
+            const double closing = 1 - dot(m_walls[i].ahead, wall.ahead);
+            const double slope = dot(m_walls[i].ahead, wall.along) * (end ? 1 : -1);
+            if (closing < 1e-9) // on one line
+                return Partner{i, 0};
+            if (slope > 1e-9)
+                return Partner{i, closing / slope};
+        }
+        return {};
+    }
+
+    // Adds the place that such a front gets to beyond its corner.
+    void widen(int index, Array<Node>& top) const
+    {
+        const Wall& wall = m_walls[index];
+        for (int end : {0, 1}) {
+            const int corner = end ? top.count() - 1 : 0;
+            const Node stop = top[corner], inner = top[end ? corner - 1 : 1];
+            if (std::fabs(inner.x - stop.x) > 1e-3 || inner.level < stop.level + 1e-3)
+                continue;
+            const std::optional<Partner> partner = partnerAt(index, end);
+            if (!partner || partner->spread < 1e-3)
+                continue;
+            double a, b;
+            int met;
+            meetingLine(wall, partner->wall, a, b);
+            const double level = follow(wall, wall.start - wall.along * (a / b), wall.ahead + wall.along * (1 / b),
+                                        stop.level + 5e-4 / partner->spread, m_reach, met, {});
+            top.insertAfter({(level - a) / b, level, met, met}, end ? corner - 1 : 0);
+        }
+    }
+
     double m_reach;
     Array<Wall> m_walls;
     Array<int> m_wallOfPoint, m_firstPoint;
@@ -562,6 +661,10 @@ void FaceWalls::follow(int loop, const Array<double>& outward, const Array<doubl
         WallPoint::Path WallPoint::*path;
     } sides[] = {{m_outward.get(), outward, &WallPoint::outward}, {m_inward.get(), inward, &WallPoint::inward}};
     auto edgeLength = [&](int i) { return length(ring[(i + 1) % n] - ring[i % n]); };
+    auto pathTo = [](const Wall& wall, double x, const Node& node) { // from a place on the wall
+        return WallPoint::Path{node.level > 0 ? wall.ahead + wall.along * ((node.x - x) / node.level) : Vec2(),
+                               node.level};
+    };
 
     // A point of an edge and, when it stands for a corner in front of the wall, that node.
     struct Stop {
@@ -569,7 +672,7 @@ void FaceWalls::follow(int loop, const Array<double>& outward, const Array<doubl
         int side, node;
     };
     Array<Stop> stops;
-    Array<Node> tops[2];
+    Array<Node> tops[2], cut;
     points.clear();
     double before = 0; // length of the loop so far
     for (int i = 0; i < n; i++) {
@@ -577,16 +680,19 @@ void FaceWalls::follow(int loop, const Array<double>& outward, const Array<doubl
         if (l <= Tiny)
             continue;
         const int next = (i + 1) % n;
+        bool isDoubled = edgeLength(next) <= Tiny; // then the corner has a point for each of its edges
         stops.clear();
         for (int side : {0, 1})
             if (const WallFronts* fronts = sides[side].fronts) {
-                addLevels(fronts->top(fronts->wallAt(loop, i)), sides[side].levels, tops[side]);
+                const int wall = fronts->wallAt(loop, i);
+                isDoubled = isDoubled || fronts->cutBehind(wall) >= 0;
+                addLevels(fronts->top(wall), sides[side].levels, tops[side]);
                 for (int k = 1; k + 1 < tops[side].count(); k++)
                     stops.append({std::clamp(tops[side][k].x, 0.0, l), side, k});
             }
         stops.sort([](const Stop& a, const Stop& b) { return (a.x > b.x) - (a.x < b.x); });
         stops.insertAfter({0, -1, 0}, -1);
-        if (edgeLength(next) <= Tiny) // a doubled corner has a point for each of its edges
+        if (isDoubled)
             stops.append({l, -1, 1});
         for (const Stop& stop : stops) {
             const double t = stop.x / l;
@@ -603,15 +709,26 @@ void FaceWalls::follow(int loop, const Array<double>& outward, const Array<doubl
                                   : stop.side >= 0  ? nodeAbove(top, stop.x)
                                   : stop.node       ? *top.fromEnd(0)
                                                     : top[0];
-                const Wall& wall = fronts->wall(fronts->wallAt(loop, i));
-                WallPoint::Path& path = point.*sides[side].path;
-                path.limit = node.level;
-                if (node.level > 0)
-                    path.way = wall.ahead + wall.along * ((node.x - stop.x) / node.level);
+                point.*sides[side].path = pathTo(fronts->wall(fronts->wallAt(loop, i)), stop.x, node);
             }
             points.append(point);
         }
         before += l;
+        // What spreads from a corner that is cut off lies between its two points.
+        for (int side : {0, 1}) {
+            const WallFronts* fronts = sides[side].fronts;
+            const int index = fronts ? fronts->cutBehind(fronts->wallAt(loop, i)) : -1;
+            if (index < 0)
+                continue;
+            const Wall& wall = fronts->wall(index);
+            addLevels(fronts->top(index), sides[side].levels, cut);
+            WallPoint point = *points.fromEnd(0);
+            point.normal = rightOf(wall.along);
+            for (int k = 1; k + 1 < cut.count(); k++) {
+                point.*sides[side].path = pathTo(wall, 0, cut[k]);
+                points.append(point);
+            }
+        }
     }
     if (points.count() == 0)
         return;
@@ -623,14 +740,7 @@ void FaceWalls::follow(int loop, const Array<double>& outward, const Array<doubl
 
 void shrinkLoops(const Array<Ring>& loops, double distance, Array<Ring>& out)
 {
-    Array<Ring> doubled; // so that sharp notches don't cut through the stroke: their corners are cut off
-    for (const Ring& loop : loops) {
-        Ring& ring = doubled[doubled.addOne()];
-        for (const Vec2& p : loop)
-            for (int i = 0; i < 2; i++)
-                ring.append(p);
-    }
-    const FaceWalls walls(doubled, 0, distance, 1.5);
+    const FaceWalls walls(loops, 0, distance, 2); // sharp notches shall not cut through the stroke
 
     // The runs of points that get there. Two runs that meet in front of each other share a place.
     Array<Ring> runs;

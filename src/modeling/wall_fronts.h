@@ -31,7 +31,8 @@ public:
     static constexpr double UntilTheyMeet = 1e20;
 
     // The loops keep the filled side to their left. The fronts go that far to each side; 0: not at all.
-    // Round a corner, the inward fronts spread at most by the factor `sharpestInward`.
+    // A corner round which an inward front would spread by more than `sharpestInward` is cut off, as needles are
+    // outward.
     FaceWalls(const Array<Ring>& loops, double outward, double inward, double sharpestInward = 1000);
     ~FaceWalls();
 

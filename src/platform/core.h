@@ -35,8 +35,9 @@ public:
     void* add(std::unique_ptr<T> object)
     {
         if (m_free.empty()) {
-            m_free.push_back(uint32_t(m_slots.size()));
             m_slots.emplace_back();
+            m_free.reserve(m_slots.capacity()); // giving back must not need memory
+            m_free.push_back(uint32_t(m_slots.size() - 1));
         }
         uint32_t slot = m_free.back();
         m_free.pop_back();

@@ -8,18 +8,6 @@
 #include <strings.h>
 #include <tuple>
 
-// Fontconfig links its records by distances in place of addresses, so the leak check takes some for lost.
-#pragma GCC visibility push(default)
-extern "C" const char* __lsan_default_suppressions()
-{
-    return "leak:libfontconfig";
-}
-extern "C" const char* __lsan_default_options()
-{
-    return "print_suppressions=0";
-}
-#pragma GCC visibility pop
-
 namespace plat
 {
 

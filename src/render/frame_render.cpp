@@ -14,7 +14,6 @@
 #include "render/surface_shader.h"
 #include "render/texture.h"
 #include "scene/camera.h"
-#include "scene/image_map.h"
 #include "scene/light.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
@@ -118,10 +117,7 @@ static bool drawFrame(SceneX& scene, RenderContext context, RasterImage& image)
 
 static void layOverBackground(RasterImage& image, SceneX& scene, const RenderContext& context)
 {
-    TextureCache* textures = context.useBackgroundMedia ? sceneTextures() : nullptr;
-    const ImageMap* map = scene.findImageMap("defaultBGImageMap");
-    CachedTexture* texture = textures ? textures->textureFor(map, currentAnimationSeconds, false) : nullptr;
-    if (texture && texture->image()) {
+    if (CachedTexture* texture = backgroundTexture(scene, context)) {
         RasterImage picture(image.width(), image.height(), ARGBFloat);
         picture.resampleFrom(*texture->image());
         image.compositeOver(picture, false, true);

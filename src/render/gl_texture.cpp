@@ -5,10 +5,10 @@
 
 namespace
 {
-struct GLTexture : UploadedTexture {
+struct TextureName : UploadedTexture {
     GLName name;
 
-    ~GLTexture() override
+    ~TextureName() override
     {
         const GLuint held = name.get();
         const GLContext context = cleanupGLContext();
@@ -50,7 +50,7 @@ static GLuint upload(const TextureSampler::Level& level)
 
 unsigned CachedTexture::glTexture()
 {
-    auto* held = static_cast<GLTexture*>(uploaded.get());
+    auto* held = static_cast<TextureName*>(uploaded.get());
     if (held && held->name.get())
         return held->name.get();
     const TextureSampler* pixels = sampler();
@@ -62,10 +62,10 @@ unsigned CachedTexture::glTexture()
     while (pixels->level(i).width > largest || pixels->level(i).height > largest)
         i++;
     const TextureSampler::Level level = pixels->level(i);
-    auto made = std::make_unique<GLTexture>();
+    auto made = std::make_unique<TextureName>();
     made->name.set(upload(level));
     made->width = level.width << i;
     made->height = level.height << i;
     uploaded = std::move(made);
-    return static_cast<GLTexture*>(uploaded.get())->name.get();
+    return static_cast<TextureName*>(uploaded.get())->name.get();
 }

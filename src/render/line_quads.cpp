@@ -53,7 +53,7 @@ bool isReversed(const PackedObjDB& mesh)
 Array<Vec3f> facingPoints(const RenderItem& item, const RenderView& view, const std::vector<Vec3>& points)
 {
     const Matrix4 toEye = item.world * view.toEye;
-    const bool isMirrored = dot(toEye.axis(0), cross(toEye.axis(1), toEye.axis(2))) < 0;
+    const bool isMirrored = toEye.volume() < 0;
     const double side = isMirrored != isReversed(*item.mesh) ? -1 : 1;
     Array<Vec3f> facing(int(points.size()));
     for (Vec3 p : points) {

@@ -141,12 +141,9 @@ void LineRenderer::Data::sortIntoTiles(const RenderContext& settings)
 {
     PixelArea picture{0, 0, int(view.width) - 1, int(view.height) - 1};
     const int columns = picture.x1 / tileSide + 1, rows = picture.y1 / tileSide + 1;
-    if (settings.restrictToRect) {
-        const PixelArea& part = settings.outputRect;
-        picture = {std::max(part.x0, 0), std::max(part.y0, 0), std::min(part.x1, picture.x1),
-                   std::min(part.y1, picture.y1)};
-    }
-    if (picture.x0 > picture.x1 || picture.y0 > picture.y1)
+    if (settings.restrictToRect)
+        picture = picture.cut(settings.outputRect);
+    if (picture.isEmpty())
         return;
     std::vector<std::vector<int>> lists(size_t(columns) * size_t(rows));
     for (size_t i = 0; i < primitives.size(); i++) {

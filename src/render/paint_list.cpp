@@ -230,6 +230,7 @@ void PaintList::uploadShadowMaps() const
         glTexImage3D(GL_TEXTURE_2D_ARRAY, 0, channels == GL_RED ? GL_R32F : GL_RG32F, cells(width), cells(height),
                      GLsizei(m_lights.maps.size()), 0, channels, GL_FLOAT, nullptr);
         glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MIN_FILTER, GL_NEAREST);
+        glTexParameteri(GL_TEXTURE_2D_ARRAY, GL_TEXTURE_MAG_FILTER, GL_NEAREST);
         GLint layer = 0;
         for (const ShadowMap* map : m_lights.maps)
             glTexSubImage3D(GL_TEXTURE_2D_ARRAY, 0, 0, 0, layer++, cells(map->width), cells(map->height), 1, channels,
@@ -319,7 +320,7 @@ void PaintList::draw(const Draw& draw, const SurfaceProgram& program) const
     }
     // The order of the corners only tells the front in a mesh that isn't mirrored, or has nothing else to go by.
     const Matrix4& m = item.toEye;
-    const bool isMirrored = dot(m.axis(0), cross(m.axis(1), m.axis(2))) < 0;
+    const bool isMirrored = m.volume() < 0;
     glFrontFace(isMirrored && !item.isFlat ? GL_CW : GL_CCW);
     (item.source->bothSides ? glDisable : glEnable)(GL_CULL_FACE);
     (item.source->lineWidth > 0 ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);

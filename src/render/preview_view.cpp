@@ -5,7 +5,6 @@
 #include "render/scene_renderer.h"
 #include "render/texture.h"
 #include "render/view_drawing.h"
-#include "scene/image_map.h"
 #include "scene/light.h"
 #include "scene/object.h"
 #include "scene/scene.h"
@@ -37,11 +36,8 @@ void drawGround(const ViewDrawing& drawing, const Frame& frame, SceneX& scene, c
 {
     if (context.alphaCheckers)
         drawing.checkers(frame.low, frame.high);
-    TextureCache* textures = context.useBackgroundMedia ? sceneTextures() : nullptr;
-    const ImageMap* map = scene.findImageMap("defaultBGImageMap");
-    CachedTexture* texture = textures ? textures->textureFor(map, currentAnimationSeconds, false) : nullptr;
-    if (const unsigned name = texture ? texture->glTexture() : 0)
-        drawing.picture(frame.low, frame.high, name);
+    if (CachedTexture* texture = backgroundTexture(scene, context))
+        drawing.picture(frame.low, frame.high, texture->glTexture());
 }
 
 void drawFloor(const ViewDrawing& drawing, const RenderView& view, double y)

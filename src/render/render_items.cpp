@@ -3,7 +3,9 @@
 #include "render/render_context.h"
 #include "render/render_host.h"
 #include "render/render_view.h"
+#include "render/texture.h"
 #include "scene/camera.h"
+#include "scene/image_map.h"
 #include "scene/material.h"
 #include "scene/object_ports.h"
 #include "scene/primitive_object.h"
@@ -17,6 +19,14 @@ CameraX* renderCamera(SceneX& scene, const RenderContext& context)
         return named;
     CameraX* usual = scene.findCamera("dflt_cam");
     return usual ? usual : scene.cameraAt(0);
+}
+
+CachedTexture* backgroundTexture(SceneX& scene, const RenderContext& context)
+{
+    TextureCache* textures = context.useBackgroundMedia ? sceneTextures() : nullptr;
+    const ImageMap* map = scene.findImageMap("defaultBGImageMap");
+    CachedTexture* texture = textures ? textures->textureFor(map, currentAnimationSeconds, false) : nullptr;
+    return texture && texture->image() ? texture : nullptr;
 }
 
 // ---- Surfaces
@@ -147,7 +157,7 @@ std::vector<Vec3> eyePoints(const RenderItem& item, const RenderView& view)
 }
 
 bool isSeenFromBehind(const RenderItem& item, const NormalTransform& normals, const RenderView& view,
-                             const int corners[3])
+                      const int corners[3])
 {
     Vec3 points[3], normal;
     for (int i = 0; i < 3; i++) {

@@ -10,6 +10,7 @@
 
 #include <vector>
 
+class CachedTexture;
 class CameraX;
 class MaterialX;
 class Object;
@@ -64,3 +65,5 @@ void collectRenderItems(SceneX& scene, const RenderContext& context, bool forVie
 
 // The camera that the context names, else "dflt_cam", else the first one; null without cameras.
 CameraX* renderCamera(SceneX& scene, const RenderContext& context);
+// The picture behind the scene; null when the context wants none or it can't be loaded.
+CachedTexture* backgroundTexture(SceneX& scene, const RenderContext& context);

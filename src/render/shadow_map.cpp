@@ -3,16 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-ShadowMap::ShadowMap(bool isDirectional, const Matrix4& cameraWorld, int w, int h, int softness)
-    : directional(isDirectional), width(w), height(h), kernelSize(2 * std::max(softness, 1) - 1), coveredX0(w),
-      coveredY0(h), coveredX1(-1), coveredY1(-1), m_depths(size_t(w) * size_t(h)), m_kernelSums(1)
+ShadowMap::ShadowMap(bool isDirectional, const Matrix4& cameraWorld, int w, int h, int soft)
+    : directional(isDirectional), width(w), height(h), softness(std::max(soft, 1)), coveredX0(w), coveredY0(h),
+      coveredX1(-1), coveredY1(-1), m_depths(size_t(w) * size_t(h))
 {
     invertMatrix(m_view, cameraWorld);
-    const int reach = kernelSize / 2, full = (reach + 1) * (reach + 1);
-    for (int i = -reach; i <= reach; i++) {
-        m_kernel.push_back(float(reach + 1 - std::abs(i)) / float(full));
-        m_kernelSums.push_back(m_kernelSums.back() + m_kernel.back());
-    }
 }
 
 void ShadowMap::setBounds(double x0, double y0, double z0, double x1, double y1, double z1)
@@ -49,15 +44,15 @@ void ShadowMap::growCovered()
 {
     if (coveredX0 > coveredX1)
         return;
-    coveredX0 = std::max(coveredX0 - kernelSize, 0);
-    coveredY0 = std::max(coveredY0 - kernelSize, 0);
-    coveredX1 = std::min(coveredX1 + kernelSize, width - 1);
-    coveredY1 = std::min(coveredY1 + kernelSize, height - 1);
+    coveredX0 = std::max(coveredX0 - kernelSize(), 0);
+    coveredY0 = std::max(coveredY0 - kernelSize(), 0);
+    coveredX1 = std::min(coveredX1 + kernelSize(), width - 1);
+    coveredY1 = std::min(coveredY1 + kernelSize(), height - 1);
 }
 
 // ---- Blocks
 
-static constexpr float emptyInside = 1e30f;
+static constexpr ShadowMap::Block emptyCell{1e30f, 1e30f};
 
 static void merge(ShadowMap::Block& block, const ShadowMap::Block& other)
 {
@@ -65,87 +60,96 @@ static void merge(ShadowMap::Block& block, const ShadowMap::Block& other)
     block.farthest = std::max(block.farthest, other.farthest);
 }
 
-// First along each row, then along the columns of what that gives.
-std::vector<ShadowMap::Block> ShadowMap::makeBlocks(int reach) const
+// Each block takes over those around it, so many before and after it in its row or column: `count` blocks, `step` apart.
+static std::vector<ShadowMap::Block> widen(const std::vector<ShadowMap::Block>& blocks, int reach, int count, int step)
 {
-    const Block outside{1e30f, emptyInside};
-    const int columns = blockColumns(), rows = blockRows();
-    std::vector<Block> strips(size_t(columns) * size_t(height)), out(size_t(columns) * size_t(rows));
-    for (int y = 0; y < height; y++)
-        for (int column = 0; column < columns; column++)
-            for (int x = column * blockSide - reach; x < (column + 1) * blockSide + reach; x++) {
-                Block& strip = strips[size_t(y) * size_t(columns) + size_t(column)];
-                if (x < 0 || x >= width) {
-                    if (reach)
-                        merge(strip, outside);
-                    continue;
-                }
-                const float depth = m_depths[size_t(y) * size_t(width) + size_t(x)];
-                merge(strip, depth > smallestDepth ? Block{depth, depth} : outside);
-            }
-    for (int row = 0; row < rows; row++)
-        for (int y = row * blockSide - reach; y < (row + 1) * blockSide + reach; y++)
-            for (int column = 0; column < columns; column++)
-                if (y >= 0 && y < height)
-                    merge(out[size_t(row) * size_t(columns) + size_t(column)],
-                          strips[size_t(y) * size_t(columns) + size_t(column)]);
-                else if (reach)
-                    merge(out[size_t(row) * size_t(columns) + size_t(column)], outside);
+    std::vector<ShadowMap::Block> out = blocks;
+    for (int i = 0; i < int(blocks.size()); i++)
+        for (int place = i / step % count, k = -reach; k <= reach; k++)
+            merge(out[size_t(i)], place + k >= 0 && place + k < count ? blocks[size_t(i + k * step)] : emptyCell);
     return out;
 }
 
 const std::vector<ShadowMap::Block>& ShadowMap::blocks() const
 {
-    if (m_blocks.empty()) {
-        m_plainBlocks = makeBlocks(0);
-        m_blocks = makeBlocks(kernelSize / 2);
-    }
+    if (!m_blocks.empty())
+        return m_blocks;
+    const int columns = blockColumns(), rows = blockRows(), reach = (softness + blockSide - 1) / blockSide;
+    m_plainBlocks.assign(size_t(columns) * size_t(rows), {});
+    const float* depth = m_depths.data();
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++, depth++)
+            merge(m_plainBlocks[size_t(y / blockSide * columns + x / blockSide)],
+                  *depth > smallestDepth ? Block{*depth, *depth} : emptyCell);
+    m_blocks = widen(widen(m_plainBlocks, reach, columns, 1), reach, rows, columns);
     return m_blocks;
 }
 
 // ---- Look-up
 
-// The weight of the dark cells of one block under the kernel around (x, y)
-double ShadowMap::darkShare(const Block& block, int blockX, int blockY, int x, int y, double depth) const
+namespace
 {
-    if (depth <= block.nearest + tolerance)
-        return 0;
-    const int reach = kernelSize / 2;
-    const int x0 = std::max(blockX * blockSide, x - reach),
-              x1 = std::min({(blockX + 1) * blockSide, x + reach + 1, width});
-    const int y0 = std::max(blockY * blockSide, y - reach),
-              y1 = std::min({(blockY + 1) * blockSide, y + reach + 1, height});
-    const auto weight = [&](const std::vector<float>& list, int offset) { return list[size_t(offset + reach)]; };
-    if (depth > block.farthest + tolerance)
-        return double(weight(m_kernelSums, x1 - x) - weight(m_kernelSums, x0 - x)) *
-               double(weight(m_kernelSums, y1 - y) - weight(m_kernelSums, y0 - y));
-    double dark = 0;
-    for (int row = y0; row < y1; row++) {
-        const float* cells = &m_depths[size_t(row) * size_t(width)];
-        float sum = 0;
-        for (int column = x0; column < x1; column++)
-            if (cells[column] > smallestDepth && cells[column] + tolerance < depth)
-                sum += weight(m_kernel, column - x);
-        dark += double(sum) * double(weight(m_kernel, row - y));
+// How much the columns of one block count for a place, or its rows
+struct Weights {
+    int first, count = 0;
+    float each[ShadowMap::blockSide];
+    double sum = 0;
+
+    Weights(int block, double place, int softness, int end)
+    {
+        const int before = int(std::floor(place));
+        const float rest = float(place - before);
+        first = std::max(block * ShadowMap::blockSide, before + 1 - softness);
+        end = std::min({(block + 1) * ShadowMap::blockSide, before + 1 + softness, end});
+        for (int i = first; i < end; i++) {
+            each[count] = float(softness) - std::abs(float(i - before) - rest);
+            sum += each[count++];
+        }
     }
-    return dark;
+};
 }
 
-double ShadowMap::litFraction(int x, int y, double depth) const
+double ShadowMap::litFraction(double x, double y, double depth) const
 {
-    if (x < coveredX0 || x > coveredX1 || y < coveredY0 || y > coveredY1)
+    if (!(x > coveredX0 - 0.5 && x < coveredX1 + 1 && y > coveredY0 - 0.5 && y < coveredY1 + 1))
         return 1;
-    const Block& around = blocks()[size_t(y / blockSide) * size_t(blockColumns()) + size_t(x / blockSide)];
+    const int column = int(std::floor(x)), row = int(std::floor(y));
+    const auto indexOf = [this](int blockX, int blockY) {
+        return size_t(blockY) * size_t(blockColumns()) + size_t(blockX);
+    };
+    const Block& around = blocks()[indexOf(std::max(column, 0) / blockSide, std::max(row, 0) / blockSide)];
     if (depth <= around.nearest + tolerance)
         return 1;
     if (depth > around.farthest + tolerance)
         return 0;
-    const int reach = kernelSize / 2;
-    const int lastX = std::min(x + reach, width - 1) / blockSide, lastY = std::min(y + reach, height - 1) / blockSide;
+
+    const float limit = float(depth - tolerance);
+    const auto darkWeight = [&](int blockX, int blockY, const Weights& rows) {
+        const Block& block = m_plainBlocks[indexOf(blockX, blockY)];
+        if (depth <= block.nearest + tolerance)
+            return 0.0;
+        const Weights columns(blockX, x, softness, width);
+        if (depth > block.farthest + tolerance)
+            return columns.sum * rows.sum;
+        double dark = 0;
+        for (int i = 0; i < rows.count; i++) {
+            const float* cells = &m_depths[size_t(rows.first + i) * size_t(width) + size_t(columns.first)];
+            float sum = 0;
+            for (int k = 0; k < columns.count; k++)
+                sum += cells[k] > float(smallestDepth) && cells[k] < limit ? columns.each[k] : 0;
+            dark += double(sum) * double(rows.each[i]);
+        }
+        return dark;
+    };
+    const int firstX = std::max(column + 1 - softness, 0) / blockSide;
+    const int firstY = std::max(row + 1 - softness, 0) / blockSide;
+    const int lastX = std::min(column + softness, width - 1) / blockSide;
+    const int lastY = std::min(row + softness, height - 1) / blockSide;
     double dark = 0;
-    for (int blockY = std::max(y - reach, 0) / blockSide; blockY <= lastY; blockY++)
-        for (int blockX = std::max(x - reach, 0) / blockSide; blockX <= lastX; blockX++)
-            dark += darkShare(m_plainBlocks[size_t(blockY) * size_t(blockColumns()) + size_t(blockX)], blockX, blockY,
-                              x, y, depth);
-    return std::clamp(1 - dark, 0.0, 1.0);
+    for (int blockY = firstY; blockY <= lastY; blockY++) {
+        const Weights rows(blockY, y, softness, height);
+        for (int blockX = firstX; blockX <= lastX; blockX++)
+            dark += darkWeight(blockX, blockY, rows);
+    }
+    return std::clamp(1 - dark / std::pow(softness, 4), 0.0, 1.0);
 }

@@ -1,7 +1,7 @@
 // What a light sees: for each cell of a square, how far from it the light ends.
 //
-// Row 0 is the bottom. A cell without anything that casts a shadow holds 0. The light itself looks a point up (in
-// LightX::shadowFactor) and asks here which share of the light arrives there.
+// Row 0 is the bottom. Cell (x, y) holds what the light meets at just that place, or 0 where nothing casts a shadow.
+// The light itself looks a point up (in LightX::shadowFactor) and asks here which share of the light arrives there.
 #pragma once
 
 #include "core/matrix.h"
@@ -25,15 +25,15 @@ public:
 
     const Matrix4& viewMatrix() const { return m_view; } // world to light; the depth is -z there
 
-    // The share of light that reaches a depth at the middle of a cell: the kernel's mean over the cells around it.
-    // What lies outside the map or the covered range is lit.
-    double litFraction(int x, int y, double depth) const;
+    // The share of light that reaches a depth at a place: the mean of the cells around it, which count less the further
+    // away they are. So it changes evenly from cell to cell. What lies outside the map or the covered range is lit.
+    double litFraction(double x, double y, double depth) const;
 
     // For the OpenGL drawing, which looks up in the same way.
     //
-    // A block holds the depths of 8 × 8 cells and of all that their kernels reach. A point no deeper than `nearest` is
-    // lit there, one that is deeper than `farthest` is dark, both by more than the tolerance. Nothing is dark where a
-    // cell is empty or lies outside: then `farthest` is huge.
+    // A block holds the depths of 8 × 8 cells and of all that count for places in them. A point no deeper than
+    // `nearest` is lit there, one that is deeper than `farthest` is dark, both by more than the tolerance. Nothing is
+    // dark where a cell is empty or lies outside: then `farthest` is huge.
     struct Block {
         float nearest = 1e30f, farthest = 0;
     };
@@ -43,24 +43,19 @@ public:
     int blockRows() const { return (height + blockSide - 1) / blockSide; }
     const std::vector<Block>& blocks() const; // row after row
     const std::vector<float>& depths() const { return m_depths; }
-    // One row of the kernel. The weight of a cell is that of its column times that of its row.
-    const std::vector<float>& kernel() const { return m_kernel; }
 
     const bool directional;
     const int width, height;
-    const int kernelSize; // 2 × softness - 1 cells
+    const int softness;                                 // so many cells away from a place their weight comes down to 0
+    int kernelSize() const { return 2 * softness - 1; } // cells that count for the place of one
     double outerAngle = 0;
     double scale = 0; // of a spot light: from the picture plane at distance 1 to shares of the map
     int coveredX0, coveredY0, coveredX1, coveredY1; // both ends included; at first empty
 
 private:
-    std::vector<Block> makeBlocks(int reach) const;
-    double darkShare(const Block& block, int blockX, int blockY, int x, int y, double depth) const;
-
     Matrix4 m_view;
     double m_bounds[6] = {};
     std::vector<float> m_depths;
-    std::vector<float> m_kernel, m_kernelSums; // the sums over all columns before
-    // Made for the first look-up after setDepth: with and without what the kernels reach
+    // Made for the first look-up after setDepth: with and without the cells around them
     mutable std::vector<Block> m_blocks, m_plainBlocks;
 };

@@ -44,7 +44,7 @@ static void takeShadowMap(LightBlock& block, const ShadowMap& map, int layer)
     block.mapSize[0] = float(map.width);
     block.mapSize[1] = float(map.height);
     block.mapLayer = layer;
-    block.kernelReach = map.kernelSize / 2;
+    block.softness = map.softness;
 }
 
 FrameLights collectLights(SceneX& scene, int limit, bool shadows)
@@ -77,6 +77,7 @@ FrameLights collectLights(SceneX& scene, int limit, bool shadows)
         if (const ShadowMap* map = shadows ? light.getShadowMap() : nullptr) {
             takeShadowMap(block, *map, int(out.maps.size()));
             out.maps.push_back(map);
+            out.shadowEnd = int(out.lights.size()) + 1;
         }
         out.lights.push_back(block);
     }
@@ -160,15 +161,15 @@ SurfaceLook lookOf(MaterialX& material, const FrameLights& lights, const LookOpt
         define(look, "LINES");
     if (options.isFlat)
         define(look, "FLAT");
-    if (isCatcher && !isShownCatcher)
+    if (isCatcher && !isShownCatcher) {
         define(look, "CATCHER");
-    if (isLit) {
+    } else if (isLit) {
         define(look, "LIT");
         if (lights.havePlaces)
             define(look, "PLACED_LIGHTS");
-        if (!lights.maps.empty())
-            define(look, "SHADOWS");
     }
+    if (isLit && !lights.maps.empty())
+        define(look, "SHADOWS");
     if (style == MaterialX::CARTOON) {
         define(look, "CARTOON");
         if (options.forView && !look.textures[MaterialX::ColorMap])
@@ -196,5 +197,6 @@ SurfaceLook lookOf(MaterialX& material, const FrameLights& lights, const LookOpt
     block.bumpDepth = float(3 * material.getBumpDepth());
     block.reflectivity = float(material.getReflectivity());
     block.lightCount = int(lights.lights.size());
+    block.shadowEnd = lights.shadowEnd;
     return look;
 }

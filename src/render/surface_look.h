@@ -14,6 +14,7 @@ class ShadowMap;
 struct FrameLights {
     std::vector<LightBlock> lights;     // all but ambient ones
     std::vector<const ShadowMap*> maps; // by layer
+    int shadowEnd = 0;                  // after the last light with a map
     ColorF ambient;
     bool havePlaces = false; // else they are directional and as strong everywhere
 };

@@ -22,7 +22,7 @@ struct Light {
     vec3 place; int falloff;
     vec3 direction; int type;
     float reach, innerCos, outerCos, darkness;
-    vec2 mapSize; int mapLayer, kernelReach;
+    vec2 mapSize; int mapLayer, softness;
     vec4 toMap[3];
 };
 struct Map { vec4 toPicture, toTexels, value; };
@@ -36,7 +36,7 @@ layout(std140) uniform Surface {
     vec3 ambient; float sharpness;
     vec3 ambientOnDiffuse; float brightness;
     float alpha, bumpDepth, reflectivity, diffuseLight;
-    int lightCount;
+    int lightCount, shadowEnd;
     Map maps[5];
 };
 )";
@@ -220,18 +220,20 @@ vec3 cartoonTone(vec3 color, float lit, vec4 picture)
 // ---- Light
 
 #ifdef SHADOWS
-// The share of the kernel's weight that lies on dark cells
-float darkShare(int i, ivec2 cell, float depth)
+// The share of the weight of all cells around a place that lies on dark ones
+float darkShare(int i, vec2 place, float depth)
 {
-    int layer = lights[i].mapLayer, reach = lights[i].kernelReach, side = 2 * reach + 1;
-    int n = int(samples), step = side > 15 ? 2 * n : side > 7 ? n : 1;
-    ivec2 start = ivec2(gl_FragCoord.xy) % n * (step / n) - reach, last = ivec2(lights[i].mapSize) - 1;
+    float softness = float(lights[i].softness), side = 2.0 * softness, layer = float(lights[i].mapLayer);
+    float n = side > 8.0 ? samples : 1.0, step = side > 16.0 ? max(2.0, floor(side / 20.0)) * n : n;
+    vec2 own = mod(floor(gl_FragCoord.xy), n) * step / n; // the same cells of the map wherever the place is: no stripes
+    vec2 first = floor(place) + 1.0 - softness, end = first + side, start = first + mod(own - first, step);
+    vec2 last = lights[i].mapSize - 1.0, texel = 1.0 / vec2(textureSize(shadowDepths, 0).xy);
     float dark = 0.0, total = 0.0;
-    for (int y = start.y; y <= reach; y += step)
-        for (int x = start.x; x <= reach; x += step) {
-            ivec2 at = cell + ivec2(x, y), nearest = clamp(at, ivec2(0), last);
-            float weight = float((reach + 1 - abs(x)) * (reach + 1 - abs(y)));
-            float found = texelFetch(shadowDepths, ivec3(nearest, layer), 0).r;
+    for (float y = start.y; y < end.y; y += step)
+        for (float x = start.x; x < end.x; x += step) {
+            vec2 at = vec2(x, y), nearest = clamp(at, vec2(0.0), last), weights = softness - abs(at - place);
+            float found = textureLod(shadowDepths, vec3((nearest + 0.5) * texel, layer), 0.0).r; // faster than a fetch
+            float weight = weights.x * weights.y;
             dark += at == nearest && found > 0.00001 && found + 0.001 < depth ? weight : 0.0;
             total += weight;
         }
@@ -242,23 +244,17 @@ float shadowFactor(int i)
 {
     vec4 at = vec4(point, 1.0);
     float depth = dot(lights[i].toMap[2], at);
-    vec2 place = vec2(dot(lights[i].toMap[0], at), dot(lights[i].toMap[1], at));
+    vec2 size = lights[i].mapSize, place = vec2(dot(lights[i].toMap[0], at), dot(lights[i].toMap[1], at));
     if (lights[i].type == SPOT)
-        place = place / (depth > 0.001 ? depth : 1.0) + 0.5 * lights[i].mapSize;
-    ivec2 last = ivec2(lights[i].mapSize) - 1, cell = ivec2(clamp(place + 0.5, vec2(-1.0), vec2(last + 2)));
-    bool isInside = cell == clamp(cell, ivec2(0), last); // so it isn't without a map
-    ivec3 block = isInside ? ivec3(cell / 8, lights[i].mapLayer) : ivec3(0);
+        place = place / (depth > 0.001 ? depth : 1.0) + 0.5 * size;
+    bool isInside = all(greaterThan(place, vec2(-0.5))) && all(lessThan(place, size)); // so it isn't without a map
+    ivec3 block = isInside ? ivec3(ivec2(max(place, 0.0)) / 8, lights[i].mapLayer) : ivec3(0);
     vec2 range = texelFetch(shadowBlocks, block, 0).rg + 0.001;
     if (!isInside || depth <= range.r)
         return 1.0;
     if (depth > range.g)
         return 1.0 - lights[i].darkness;
-    return 1.0 - lights[i].darkness * darkShare(i, cell, depth);
-}
-#else
-float shadowFactor(int i)
-{
-    return 1.0;
+    return 1.0 - lights[i].darkness * darkShare(i, place, depth);
 }
 #endif
 
@@ -286,6 +282,29 @@ float strengthOf(int i, out vec3 toLight, out vec3 toShine)
     }
 #endif
     return max(strength, 0.0);
+}
+
+// What all lights add up to
+float lit = 0.0, spot = 0.0; // the latter is the highlight of CARTOON
+vec3 light = vec3(0.0), highlight = vec3(0.0);
+
+void addLight(int i, float shadow, vec3 n, vec3 toEye, float specular)
+{
+    vec3 toLight, toShine;
+    float strength = strengthOf(i, toLight, toShine), reached = strength * max(dot(toLight, n), 0.0) * shadow;
+    lit += reached;
+    light += reached * lights[i].color;
+
+    float h = dot(normalize(toEye + toShine), n);
+    float s = h > 0.0 ? strength * h / (h + sharpness - h * sharpness) : 0.0;
+#ifdef CARTOON
+    if (s > 0.25)
+        spot = 1.0;
+    else if (s >= 0.23)
+        spot = mix(1.0, spot, min((0.25 - s) * 50.0, 1.0)) * specular;
+#else
+    highlight += lights[i].color * (s * shadow);
+#endif
 }
 
 // ---- All together
@@ -317,35 +336,20 @@ void main()
 #endif
 
     vec3 toEye = normalize(eye - point);
-    vec3 color = surface, highlight = vec3(0.0);
-    float spot = 0.0, caught = 0.0; // the highlight of CARTOON, the shadow on a SHADOW_CATCHER
+    vec3 color = surface;
 #ifdef LIT
-    float lit = 0.0;
-    vec3 light = vec3(0.0);
 #ifdef SPECULAR_MAP
     float specular = readValue(specularMap, 2, uv, dx, dy);
 #else
     const float specular = 1.0;
 #endif
-    for (int i = 0; i < lightCount; i++) {
-        vec3 toLight, toShine;
-        float strength = strengthOf(i, toLight, toShine), shadow = shadowFactor(i);
-        float reached = strength * max(dot(toLight, n), 0.0) * shadow;
-        lit += reached;
-        light += reached * lights[i].color;
-        caught += 1.0 - shadow;
-
-        float h = dot(normalize(toEye + toShine), n);
-        float s = h > 0.0 ? strength * h / (h + sharpness - h * sharpness) : 0.0;
-#ifdef CARTOON
-        if (s > 0.25)
-            spot = 1.0;
-        else if (s >= 0.23)
-            spot = mix(1.0, spot, min((0.25 - s) * 50.0, 1.0)) * specular;
-#else
-        highlight += lights[i].color * (s * shadow);
+    int i = 0;
+#ifdef SHADOWS
+    for (; i < shadowEnd; i++)
+        addLight(i, shadowFactor(i), n, toEye, specular);
 #endif
-    }
+    for (; i < lightCount; i++)
+        addLight(i, 1.0, n, toEye, specular);
 #ifdef CARTOON
 #ifdef TONES
     surface = texture(tones, vec2(clamp(lit, 0.01, 0.99), 0.5)).rgb;
@@ -362,6 +366,11 @@ void main()
     float shown = 1.0, a = alpha;
 #ifdef CATCHER
     color = vec3(0.0);
+    float caught = 0.0;
+#ifdef SHADOWS
+    for (int i = 0; i < shadowEnd; i++)
+        caught += 1.0 - shadowFactor(i);
+#endif
     a *= caught;
 #elif defined(TRANSPARENCY_MAP)
     shown = readValue(transparencyMap, 4, uv, dx, dy);

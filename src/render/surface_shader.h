@@ -43,7 +43,7 @@ struct LightBlock { // one of maxLights
     int type;
     float reach, innerCos, outerCos, darkness;
     float mapSize[2]; // of its shadow map; 0 without one
-    int mapLayer, kernelReach;
+    int mapLayer, softness;
     float toMap[3][4]; // from the world to columns, rows and depths of the shadow map
 };
 
@@ -55,6 +55,7 @@ struct alignas(256) SurfaceBlock {
     float ambientOnDiffuse[3], brightness;
     float alpha, bumpDepth, reflectivity, diffuseLight; // the last one is 0 or 1
     alignas(16) int lightCount;
+    int shadowEnd; // after the last light with a shadow map
     struct alignas(16) Map {
         float toPicture[4]; // scale and shift of texture coordinates
         float toTexels[4];

@@ -28,6 +28,12 @@ Camera::Camera(SceneX* scene, Camera& other) : DAGNode(scene, other)
     copyAllSettings(other);
 }
 
+// Nodes below it are about to be moved to its parent, by a placement that must be up to date.
+Camera::~Camera()
+{
+    Camera::transform();
+}
+
 void Camera::copyAllSettings(const Camera& other)
 {
     copySettings(other);

@@ -35,6 +35,7 @@ public:
     Camera(SceneX* scene, int type, const char* name);
     Camera(SceneX* scene, int type, const char* name, Camera& other);
     Camera(SceneX* scene, Camera& other); // a copy for any copy mode
+    ~Camera() override;
 
     int write(CommandIO& io) override;
     Transform& transform() override; // made anew from the settings, but in the mode TRANSFORM

@@ -153,7 +153,7 @@ int GeometryCmd::write(CommandIO& io)
         if (polygon.kind != MeshFace)
             continue;
         std::string line = polygon.count == 3 || polygon.count == 4 ? "pf" : "pfn ";
-        line += std::to_string(polygon.count) + ' ' + std::to_string(short(polygon.group));
+        line += std::to_string(polygon.count) + ' ' + std::to_string(polygon.group);
         for (int i = 0; i < polygon.count; i++) {
             if (line.size() > 40000) { // the stream cuts longer lines
                 io.print("%s\n", line.c_str());

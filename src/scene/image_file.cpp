@@ -106,7 +106,7 @@ int ImageFile::checkFile(const ImageLocator& locate, bool* foundMissing, bool ma
 int ImageFile::write(CommandIO& io)
 {
     SceneMember::write(io);
-    printPath(io, "image", m_path);
+    printStoredPath(io, "image", m_path);
     if (m_thumbnail)
         m_thumbnail->writeThumbnail(io, !saveModeFlag, true);
     return 0;
@@ -114,7 +114,7 @@ int ImageFile::write(CommandIO& io)
 
 int readImagePath(CommandIO& io, FilePath& path)
 {
-    char text[260];
+    char text[sizeof(FilePath) + 32]; // with the two integers
     if (io.readToken(text, sizeof text))
         return -1;
     path.assignStripSuffix(text);

@@ -125,6 +125,8 @@ int ImageMap::write(CommandIO& io)
     SceneMember::write(io);
     if (ImageFile* file = getImageFile())
         io.print("imageFile \"%s\"\n", Escaped(file->name()).text);
+    if (m_domain != Domain())
+        io.print("domain %f %f %f %f\n", m_domain.uMin, m_domain.vMin, m_domain.uMax, m_domain.vMax);
     io.print("startTime %f\n", startTime);
     io.print("holdFirstFrame %d\n", holdFirstFrame);
     io.print("holdLastFrame %d\n", holdLastFrame);

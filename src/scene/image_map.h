@@ -35,6 +35,7 @@ public:
     // The texture coordinates that the whole picture covers. Without width or height there is nothing to sample.
     struct Domain {
         double uMin = 0, uMax = 1, vMin = 0, vMax = 1;
+        bool operator==(const Domain&) const = default;
     };
     void setDomain(double uMin, double uMax, double vMin, double vMax) { m_domain = {uMin, uMax, vMin, vMax}; }
     const Domain& domain() const { return m_domain; }

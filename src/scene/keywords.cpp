@@ -1,15 +1,10 @@
 #include "scene/keywords.h"
 
+#include "core/file_path.h"
 #include "scene/member.h"
 
 #include <cstdio>
 #include <string>
-
-void addCommands(Registry& table, std::initializer_list<Command> commands)
-{
-    for (const Command& command : commands)
-        table.acquire(command.keyword, reinterpret_cast<void*>(command.handler));
-}
 
 Registry& newKeywordTable(void (*addBase)(Registry&), std::initializer_list<Command> commands)
 {
@@ -51,8 +46,12 @@ Escaped::Escaped(const char* name)
 
 int printPath(CommandIO& io, const char* keyword, const char* path)
 {
-    std::string escaped;
-    for (; *path; path++)
-        escaped.append(*path == '"' ? "\\" : "").append(1, *path);
-    return io.print("%s \"%s\"\n", keyword, escaped.c_str());
+    return io.print("%s \"%s\"\n", keyword, CommandEnabler::escaped(path).c_str());
+}
+
+int printStoredPath(CommandIO& io, const char* keyword, const char* path)
+{
+    FilePath stripped;
+    stripped.assignStripSuffix(path);
+    return printPath(io, keyword, (std::string(path) + (stripped.equals(path) ? "" : ",0,0")).c_str());
 }

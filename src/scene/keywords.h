@@ -12,8 +12,6 @@
 #include <cstring>
 #include <type_traits>
 
-void addCommands(Registry& table, std::initializer_list<Command> commands);   // each in place of an older one
-
 // A class's table: its own commands over those of its base.
 Registry& newKeywordTable(void (*addBase)(Registry&), std::initializer_list<Command> commands);
 
@@ -43,6 +41,8 @@ struct Escaped {
 };
 
 int printPath(CommandIO& io, const char* keyword, const char* path);   // the same for a path, which may be longer
+// For a path that is read with FilePath::assignStripSuffix: what that would cut off a name like "sky,2,1.jpg" stays.
+int printStoredPath(CommandIO& io, const char* keyword, const char* path);
 
 // Reads one value and hands it to `use`. What can't be read is left out.
 template <class Value, class Use> int readValue(CommandIO& io, Use use)

@@ -143,7 +143,6 @@ double LightX::shadowFactor(const Vec3& point)
         return 1;
     const Vec3 seen = point * m_shadowMap->viewMatrix();
     const double depth = -seen.z;
-    const int width = m_shadowMap->width, height = m_shadowMap->height;
     double x, y; // from 0 to 1 across the map
     if (m_settings.type == DIRECTIONAL) {
         double x0, y0, z0, x1, y1, z1;
@@ -155,10 +154,7 @@ double LightX::shadowFactor(const Vec3& point)
         x = scale * seen.x + 0.5;
         y = scale * seen.y + 0.5;
     }
-    const auto cell = [](double share, int count) {
-        return int(std::clamp(share * count + 0.5, -1.0, count + 1.0)); // outside is outside, however far
-    };
-    const double lit = m_shadowMap->litFraction(cell(x, width), cell(y, height), depth);
+    const double lit = m_shadowMap->litFraction(x * m_shadowMap->width, y * m_shadowMap->height, depth);
     return lit >= 1 ? lit : 1 - (1 - lit) * m_settings.shadowDarkness;
 }
 

@@ -8,17 +8,12 @@
 
 // ---- Boxes
 
-static double coordinate(const Vec3& p, int axis)
-{
-    return axis == 0 ? p.x : axis == 1 ? p.y : p.z;
-}
-
 bool segmentHitsBox(const Segment3& segment, const Box3& box)
 {
     const double low[3] = {box.xmin, box.ymin, box.zmin}, high[3] = {box.xmax, box.ymax, box.zmax};
     double begin = 0, end = 1;                                     // the part of the segment between the planes so far
     for (int axis = 0; axis < 3; axis++) {
-        const double p = coordinate(segment.start, axis), d = coordinate(segment.end, axis) - p;
+        const double p = segment.start.component(axis), d = segment.end.component(axis) - p;
         if (d == 0) {
             if (p < low[axis] || p > high[axis])
                 return false;
@@ -100,9 +95,15 @@ void DAGNode::moveInPlace(DAGNode& node)
     Matrix4 toLocal = node.worldMatrix();
     if (toLocal.invert())                                          // a flattened parent has no inverse
         return;
-    const Matrix4 local = world * toLocal, &held = transform().matrix();
-    if (rotationDistanceSquared(local, held) > 0.0001 || length(local.translation() - held.translation()) > 0.001)
-        transform().setMatrix(local);
+    Transform& placement = transform();
+    const Matrix4 local = world * toLocal, held = placement.matrix();
+    if (rotationDistanceSquared(local, held) <= 0.0001 && length(local.translation() - held.translation()) <= 0.001)
+        return;
+    if (local.volume() * held.volume() < 0) {                      // in a mirrored group, say: the scale must tell it
+        const Vec3& scale = placement.scale();
+        placement.setScale({-scale.x, scale.y, scale.z});
+    }
+    placement.setMatrix(local);
 }
 
 DAGNode& DAGNode::checkedParent(const NamedRef& reference) const

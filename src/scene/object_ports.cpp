@@ -67,7 +67,7 @@ void DisplayGeometry::buildEdges()
 NormalTransform::NormalTransform(const Matrix4& world)
 {
     const Vec3 a = world.axis(0), b = world.axis(1), c = world.axis(2);
-    const double volume = dot(a, cross(b, c)), scale = volume != 0 ? 1 / volume : 1;   // 0: a flattened object
+    const double volume = world.volume(), scale = volume != 0 ? 1 / volume : 1;        // 0: a flattened object
     x = cross(b, c) * scale;
     y = cross(c, a) * scale;
     z = cross(a, b) * scale;

@@ -63,7 +63,7 @@ void Transform::decompose() const
     // when they fit.
     Vec3 axis[3] = {m_matrix.axis(0), m_matrix.axis(1), m_matrix.axis(2)};
     double* const scale[3] = {&m_scale.x, &m_scale.y, &m_scale.z};
-    double sign[3], size[3], handedness = dot(axis[0], cross(axis[1], axis[2]));
+    double sign[3], size[3], handedness = m_matrix.volume();
     for (int i = 0; i < 3; i++)
         handedness *= sign[i] = *scale[i] < 0 ? -1 : 1;
     for (int i = 0; i < 3; i++) {

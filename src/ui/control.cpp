@@ -60,7 +60,7 @@ bool qvControl::onMouseDown(qvEvent&)
 
 bool qvControl::onMouseUp(qvEvent&)
 {
-    const bool clicked = m_pointerInside;
+    const bool clicked = isPressedInside(); // the press may have been elsewhere
     m_mouseDown = m_pointerInside = false;
     releaseMouse();
     redrawControl();

@@ -58,7 +58,6 @@ private:
     std::string text() const;
     bool accept(); // what stands there becomes the saved text; whether the parent doesn't know it yet
     void report(int key);
-    void handOnFocus(int key);
 
     WNDPROC m_originalProcedure = nullptr;
     unsigned m_options;

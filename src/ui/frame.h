@@ -27,7 +27,6 @@ public:
 
     void place(const qvRect& frame);
     qvRect contentRect() const; // of the panel
-    void redrawWithPanel() { redrawWithChildren(true, true); }
 
     // ---- Tabs
     const std::vector<qvPanel*>& panels() const { return m_panels; }

@@ -2,8 +2,6 @@
 
 #include <utility>
 
-#include <utility>
-
 static Array<HWND> modalWindowStack; // innermost last
 static bool loopEnds;                // the innermost modal loop; each has its own
 

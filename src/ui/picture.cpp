@@ -36,6 +36,7 @@ qvPicture::qvPicture(const qvPicture* source, int width, int height)
     const size_t bytes = size_t(std::min(width, source->width())) * size_t(bytesPerPixel());
     for (int y = 0; y < std::min(height, source->height()); y++)
         memcpy(pixelAddress(std::max(-left, 0), y), source->pixelAddress(std::max(left, 0), y), bytes);
+    m_jpeg = source->m_jpeg;
 }
 
 qvPicture::qvPicture(const char* path, int width, int height)

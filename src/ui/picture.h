@@ -4,6 +4,7 @@
 // read.
 #pragma once
 
+#include "core/array.h"
 #include "platform/api.h"
 
 #include <cstdlib>
@@ -53,9 +54,11 @@ public:
 private:
     void createPixels(int width, int height, int bitsPerPixel);
     void clear();
+    bool hasPixelsOf(const Array<uint8_t>& jpeg) const;
 
     BITMAPINFOHEADER m_ownHeader{};
     const BITMAPINFOHEADER* m_header = nullptr; // of own pixels or of the resource; null for an empty picture
     uint8_t* m_bits = nullptr;
     HBITMAP m_bitmap = nullptr;
+    Array<uint8_t> m_jpeg; // what the pixels were read from: written again, so that they don't fade with every save
 };

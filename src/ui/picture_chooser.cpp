@@ -31,17 +31,27 @@ void qvPictureChooser::setImage(const char* path, const qvPicture* picture)
     redrawControl();
 }
 
+void qvPictureChooser::setHighlighted(bool on)
+{
+    m_highlighted = on && m_picture;
+    redrawControl();
+}
+
 void qvPictureChooser::onPaint()
 {
     qvPaintDevice screen(this);
     qvOffscreenDevice image(this);
-    const qvRect area = clientRect();
+    qvRect area = clientRect();
     image.fillRect(area, qvColor(isDisabled() ? 15 : 29));
     if (m_picture && !isDisabled())
         m_picture->draw(image, 0, 0);
     else if (!isDisabled())
         qvPicture(wellPicture(*this, 28100, 28103)).draw(image, 0, 0);
     image.frameRect(area, qvColor(isDisabled() ? 21 : 6));
+    for (int i = 0; i < 2 && isHighlighted() && !isDisabled(); i++) {
+        area.inset(1, 1);
+        image.frameRect(area, qvColor(25));
+    }
     image.copyTo(screen);
 }
 

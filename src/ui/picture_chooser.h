@@ -20,6 +20,10 @@ public:
     const char* imagePath() const { return m_path.c_str(); } // empty without an image
     qvPicture* picture() const { return m_picture.get(); }   // null without an image
 
+    // A red frame around the image. An empty well has none.
+    bool isHighlighted() const { return m_highlighted && m_picture; }
+    void setHighlighted(bool on);
+
     void setChooseDisabled(bool on) { m_chooseDisabled = on; } // clicks then only send Clicked
     bool chooseDisabled() const { return m_chooseDisabled; }
 
@@ -32,7 +36,7 @@ public:
 private:
     void reportImage();
 
-    bool m_movies, m_chooseDisabled = false;
+    bool m_movies, m_chooseDisabled = false, m_highlighted = false;
     std::string m_prompt, m_path;
     std::unique_ptr<qvPicture> m_picture;
 };

@@ -109,12 +109,26 @@ int readBytes(CommandIO& io, uint8_t* out, int n, bool binary)
 
 }
 
+bool qvPicture::hasPixelsOf(const Array<uint8_t>& jpeg) const
+{
+    if (!jpeg.count())
+        return false;
+    qvPicture decoded(width(), height(), m_header->biBitCount);
+    decode(jpeg.begin(), jpeg.count(), decoded);
+    for (int y = 0; y < height(); y++)
+        if (memcmp(pixelAddress(0, y), decoded.pixelAddress(0, y), size_t(width()) * size_t(bytesPerPixel())))
+            return false;
+    return true;
+}
+
 int qvPicture::writeThumbnail(CommandIO& io, bool binary, bool jpeg) const
 {
     const int mostBytes = binary ? mostJpegBytes : mostBytesAsText;
     if (!m_bitmap || !width() || !height() || (!jpeg && width() * 3 > mostBytes))
         return -1;
-    const Array<uint8_t> coded = jpeg ? jpegOf(*this, mostBytes) : Array<uint8_t>();
+    Array<uint8_t> coded;
+    if (jpeg)
+        coded = m_jpeg.count() <= mostBytes && hasPixelsOf(m_jpeg) ? m_jpeg : jpegOf(*this, mostBytes);
     if (jpeg && !coded.count())
         return -1;
 
@@ -172,6 +186,8 @@ int qvPicture::readJpegThumbnail(CommandIO& io, bool binary)
     const int skip = binary && lineFeeds < 20 ? lineFeeds : 0;
     if (skip && io.readRaw(&data[size_t(n)], skip))
         return -1;
-    decode(&data[size_t(skip)], n, *this);
+    m_jpeg.clear();
+    m_jpeg.appendRange(&data[size_t(skip)], n);
+    decode(m_jpeg.begin(), n, *this);
     return 0;
 }

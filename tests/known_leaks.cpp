@@ -1,0 +1,12 @@
+// Linked into every program of the build with checks.
+//
+// Fontconfig links its records by distances in place of addresses, so the leak check takes some for lost.
+#pragma GCC visibility push(default)
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libfontconfig";
+}
+extern "C" const char* __lsan_default_options()
+{
+    return "print_suppressions=0";
+}
