@@ -66,8 +66,8 @@ public:
     // Start of every document: the preferences, then the file, or without a path a new scene. A file that can't be read
     // leaves the present document as it was.
     int loadScene(const char* path, bool rebuildUi, bool reloadBins, bool alsoReloadBins, bool dropTextures);
-    int saveProject(qvFileSpec& file, bool alwaysAsk); // -1 when the user cancels, too. The spec takes the new name
-    bool openSceneDialog(qvFileSpec& file, bool alsoReloadBins); // whether a scene was opened; else the spec stays
+    int saveProject(qvFileSpec& file, bool alwaysAsk); // -1 when the user cancels, too. `file` takes the new name
+    bool openSceneDialog(qvFileSpec& file, bool alsoReloadBins); // whether a scene was opened; else `file` stays
     int savePrefs();                                             // -1 without a scene
 
     // From a block, whose text begins at the offset. With a stream, reads that to the end of its innermost block, which

@@ -91,7 +91,7 @@ public:
     bool findNext();          // false at the end
     void endFind();
 
-    // ---- Choosers. All answer false on Cancel; the spec is then empty. `types` lists what can be chosen, the first
+    // ---- Choosers. All answer false on Cancel; it is then empty. `types` lists what can be chosen, the first
     // one preselected.
     bool chooseOpen(int count, const int* types, const char* prompt);
     // `index` is the place in the list that is preselected, then that of the type chosen. Both may be null.
