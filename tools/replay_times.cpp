@@ -21,27 +21,16 @@
 #include <chrono>
 #include <memory>
 
+namespace fs = std::filesystem;
+
 constexpr int width = 1920, height = 1080;
 
-static void print(const char* what, double seconds)
-{
-    std::printf("%-28s %6.0f ms\n", what, 1000 * seconds);
-}
-
-// Answers its seconds.
 template <class Work>
-static double time(Work work)
+static double secondsOf(Work work)
 {
     const auto start = std::chrono::steady_clock::now();
     work();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-}
-
-static int runHost(const std::filesystem::path& scene, const std::filesystem::path& folder)
-{
-    const std::string host = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "imagehost";
-    return std::system(("'" + host + "' --replay --scene '" + scene.string() + "' " + (folder / "photo.png").string() +
-                        " " + (folder / "result.png").string() + " >/dev/null").c_str());
 }
 
 int main(int argc, char** argv)
@@ -52,41 +41,52 @@ int main(int argc, char** argv)
     }
     const OwnSettings settings;
     setenv("QV_OUTLET", "none", 1);
-    const std::filesystem::path scene = std::filesystem::absolute(argv[1]);
-    savePicture(paintLandscape(width, height), settings.folder / "photo.png");
-    int failed;
-    double rest = time([&] { failed = runHost(scene, settings.folder); });
+    const fs::path scene = fs::absolute(argv[1]), host = fs::read_symlink("/proc/self/exe").parent_path() / "imagehost";
+    const std::string photo = settings.folder / "photo.png";
+    savePicture(paintLandscape(width, height), photo);
+    const std::string command = "'" + host.string() + "' --replay --scene '" + scene.string() + "' " + photo;
+    int failed = 0;
+    const double whole = secondsOf([&] { failed = std::system((command + " >/dev/null").c_str()); });
     if (failed)
         return 1;
-    print("from start to written file", rest);
 
-    const auto step = [&](const char* what, auto work) {
-        const double seconds = time(work);
-        print(what, seconds);
+    std::string report;
+    const auto add = [&](const char* what, double seconds) {
+        char line[80];
+        std::snprintf(line, sizeof line, "%-28s %6.0f ms\n", what, 1000 * seconds);
+        report += line;
+    };
+    add("from start to written file", whole);
+    double rest = whole;
+    const auto take = [&](const char* what, auto work) {
+        const double seconds = secondsOf(work);
+        add(what, seconds);
         rest -= seconds;
     };
+
     const std::unique_ptr<VolumoraPlug> plug(newVolumoraPlug(3));
-    HostPicture photo(width, height, 3, 8);
-    const SelectionBox all{0, 0, width - 1, height - 1};
-    std::unique_ptr<RasterImage> picture;
-    step("  start-up and scene", [&] {
+    take("  start-up, scene", [&] {
         plug->start(0);
         getApp()->sceneManager->loadScene(plat::fromLinux(scene.c_str()).c_str(), false, false, false, true);
     });
     VolmoSceneManager& scenes = *getApp()->sceneManager;
-    step("  photo as background", [&] {
-        std::unique_ptr<RasterImage> background = hostImageToBackground(photo.record, all);
+    HostPicture picture(width, height, 3, 8);
+    const SelectionBox all{0, 0, width - 1, height - 1};
+    take("  background", [&] {
+        std::unique_ptr<RasterImage> background = hostImageToBackground(picture.record, all);
         scenes.setBackgroundImage(background->name, nullptr, true);
         scenes.textureCache->addExternalImage(background.release(), 0, false);
         scenes.renderer->setFrameSize(width, height, true);
     });
-    step("  meshes", [&] {
+    take("  meshes", [&] {
         for (int i = 0; i < scenes.currentScene->objectCount(); i++)
             scenes.currentScene->objectAt(i)->geometry(FinalQuality);
     });
-    step("  rendering", [&] { picture.reset(plug->renderFrame(true)); });
-    step("  output of tiles", [&] { writeTiles(photo.record, *picture, all); });
-    print("  the host and its files", rest);
+    std::unique_ptr<RasterImage> frame;
+    take("  rendering", [&] { frame.reset(plug->renderFrame(true)); });
+    take("  output of tiles", [&] { writeTiles(picture.record, *frame, all); });
+    add("  the host and its files", rest);
     plug->destroyApp();
+    std::printf("%s", report.c_str()); // at the end: meshes print lines of their own
     return 0;
 }

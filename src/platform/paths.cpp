@@ -15,6 +15,7 @@
 #include <filesystem>
 #include <fstream>
 #include <link.h>
+#include <memory>
 #include <pwd.h>
 #include <sys/stat.h>
 #include <tuple>
@@ -243,16 +244,15 @@ std::string foldedName(std::string inside)
 bool listNames(const std::string& linuxFolder, std::vector<FolderName>& names)
 {
     names.clear();
-    DIR* listing = opendir(linuxFolder.c_str());
+    const std::unique_ptr<DIR, int (*)(DIR*)> listing(opendir(linuxFolder.c_str()), closedir);
     if (!listing)
         return false;
-    while (const dirent* entry = readdir(listing)) {
+    while (const dirent* entry = readdir(listing.get())) {
         std::string name = entry->d_name;
         // A backslash in a name would read as a separator and lead elsewhere, even out of the folder.
         if (name != "." && name != ".." && name.find('\\') == std::string::npos)
             names.push_back({name, nameInside(name), foldedName(nameInside(name))});
     }
-    closedir(listing);
     std::sort(names.begin(), names.end(), [](const FolderName& a, const FolderName& b) {
         return std::tie(a.folded, a.outside) < std::tie(b.folded, b.outside);
     });

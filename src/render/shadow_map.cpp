@@ -60,7 +60,7 @@ static void merge(ShadowMap::Block& block, const ShadowMap::Block& other)
     block.farthest = std::max(block.farthest, other.farthest);
 }
 
-// Each block takes over those around it, so many before and after it in its row or column: `count` blocks, `step` apart.
+// Each block takes over those before and after it, up to `reach` away. Its row or column has `count`, `step` apart.
 static std::vector<ShadowMap::Block> widen(const std::vector<ShadowMap::Block>& blocks, int reach, int count, int step)
 {
     std::vector<ShadowMap::Block> out = blocks;

@@ -225,8 +225,9 @@ float darkShare(int i, vec2 place, float depth)
 {
     float softness = float(lights[i].softness), side = 2.0 * softness, layer = float(lights[i].mapLayer);
     float n = side > 8.0 ? samples : 1.0, step = side > 16.0 ? max(2.0, floor(side / 20.0)) * n : n;
-    vec2 own = mod(floor(gl_FragCoord.xy), n) * step / n; // the same cells of the map wherever the place is: no stripes
-    vec2 first = floor(place) + 1.0 - softness, end = first + side, start = first + mod(own - first, step);
+    vec2 own = floor(mod(gl_FragCoord.xy, n)) * step / n; // the same cells of the map wherever the place is: no stripes
+    vec2 first = floor(place) + 1.0 - softness, end = first + side;
+    vec2 start = first + floor(mod(own - first + 0.5, step));
     vec2 last = lights[i].mapSize - 1.0, texel = 1.0 / vec2(textureSize(shadowDepths, 0).xy);
     float dark = 0.0, total = 0.0;
     for (float y = start.y; y < end.y; y += step)
