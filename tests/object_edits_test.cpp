@@ -154,8 +154,8 @@ TEST_F(ObjectEdits, DressObjectsOfEveryKind)
     auto* flag = new FlagCluster(&scene, "flag");
     flag->worldBounds();
     const NamedRef gold = (new MaterialX(&scene, "gold"))->ref();
-    for (SceneMember* member : {static_cast<SceneMember*>(&letter), static_cast<SceneMember*>(&ball),
-                                static_cast<SceneMember*>(flag)})
+    for (SceneMember* member :
+         {static_cast<SceneMember*>(&letter), static_cast<SceneMember*>(&ball), static_cast<SceneMember*>(flag)})
         scene.addToSelection(member, true);
     const auto slot = [](Object& object, int i) { return std::string(object.materialRef(i, true)->name()); };
 

@@ -1,6 +1,7 @@
 // Undo and redo: whatever was done, the scene comes back as it was.
 #include "../tools/typed_text.h"
 #include "application.h"
+#include "limited_memory.h"
 #include "member_text.h"
 
 #include "anim/anim_globals.h"
@@ -18,6 +19,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <functional>
 #include <random>
 #include <sstream>
@@ -44,7 +46,7 @@ protected:
     {
         scene.clearSelection();
         for (int i = 0; i < scene.objectCount(); i++)
-            scene.objectAt(i)->worldBounds(); // flags bring their parts up to date only then
+            scene.objectAt(i)->worldBounds();        // flags bring their parts up to date only then
         for (int i = 0; i < scene.trackCount(); i++) // as the timeline would do
             for (int k = scene.trackAt(i)->associatedCount() - 1; k >= 0; k--)
                 if (!scene.trackAt(i)->associatedObject(k))
@@ -331,6 +333,40 @@ TEST_F(Undo, HoldsTheLastSteps)
     setUndoLevels(&scene, 0); // as a file may have it
     recordUndoChangeOne(&sphere, true);
     EXPECT_EQ(undoCount(), 1);
+}
+
+TEST_F(Undo, WithoutMemoryOnlyTheStepsAreLost)
+{
+    TextBlock& text = *typeText("AB", attr(), false);
+    const auto insert = [&] { editText(text, [](TextBlock& edited) { insertText(edited, 1, "xyz", attr()); }); };
+    const auto remove = [&] { editText(text, [](TextBlock& edited) { edited.deleteRange(1, 3); }); };
+    const auto back = [&] { return undoLastStep(&scene) >= 0; };
+    const auto forth = [&] { return redoNextStep(&scene) >= 0; };
+    insert();
+    std::string before = state();
+    const auto check = [&](int bytes) {
+        EXPECT_EQ(undoCount(), 0) << bytes;
+        EXPECT_EQ(firstDifference(before, state()), "") << bytes;
+    };
+    tryHard(back, [&](int bytes) {
+        check(bytes);
+        remove();
+        insert(); // another step to undo
+        before = state();
+    });
+    before = state();
+    tryHard(forth, [&](int bytes) {
+        check(bytes);
+        insert();
+        back();
+        before = state();
+    });
+    EXPECT_EQ(scene.objectCount(), 5);
+
+    bytesLeft = 100;
+    recordUndoChangeOne(scene.objectAt(0), false);
+    bytesLeft = plenty;
+    EXPECT_EQ(undoCount(), 0);
 }
 
 // The panels follow what a step tells them. Only objects go when their creation is undone.

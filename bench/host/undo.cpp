@@ -27,7 +27,9 @@ static BenchWork recording(int count, bool sharesProfiles)
     }};
 }
 
-static RatioBenchmark shared("undo step for a letter of 600 / of 6, placement", 3, [] { return recording(600, true); },
-                             [] { return recording(6, true); });
-static RatioBenchmark whole("undo step for a letter of 600 / of 6, with style and outline", 3,
-                            [] { return recording(600, false); }, [] { return recording(6, false); });
+static RatioBenchmark shared(
+    "undo step for a letter of 600 / of 6, placement", 3, [] { return recording(600, true); },
+    [] { return recording(6, true); });
+static RatioBenchmark whole(
+    "undo step for a letter of 600 / of 6, with style and outline", 3, [] { return recording(600, false); },
+    [] { return recording(6, false); });

@@ -25,10 +25,14 @@
 #include <cstdio>
 #include <string>
 
-static Array<Object*> selection()
+// The selected objects, or the one given
+static Array<Object*> selection(Object* only = nullptr)
 {
     Array<Object*> objects;
-    getApp()->objectManager->selectedObjects(objects);
+    if (only)
+        objects.append(only);
+    else
+        getApp()->objectManager->selectedObjects(objects);
     return objects;
 }
 
@@ -60,11 +64,7 @@ int VolmoObjectManager::currentGroupNumber() const
 
 void VolmoObjectManager::putIntoGroup(int n, Object* object, bool recordUndo, bool keepPivot)
 {
-    Array<Object*> objects;
-    if (object)
-        objects.append(object);
-    else
-        objects = selection();
+    const Array<Object*> objects = selection(object);
     char name[256];
     groupTagName(n, name);
     SceneMember* member = objects.count() ? objects[0]->scene()->findMember(name) : nullptr;
@@ -96,8 +96,6 @@ void VolmoObjectManager::centerSelection(bool flat)
     Array<DAGNode*> nodes;
     for (Object* object : objects)
         nodes.append(object);
-    Array<SceneMember*> changed = withTracks(objects);
-    SceneX& scene = *currentScene();
     // A group that was centred as a whole is then turned about its new middle.
     Group* group = nullptr;
     if (flat && !getApp()->trackManager) {
@@ -105,9 +103,10 @@ void VolmoObjectManager::centerSelection(bool flat)
         if (!group || group->childCount() != objects.count()) {
             char name[256];
             groupTagName(getApp()->prefs->defaultGroup, name);
-            group = scene.findGroup(name);
+            group = currentScene()->findGroup(name);
         }
     }
+    Array<SceneMember*> changed = withTracks(objects);
     if (group)
         changed.append(group);
     recordUndoChange(changed, true);
@@ -118,7 +117,7 @@ void VolmoObjectManager::centerSelection(bool flat)
 
 // The parts of a vector that an edit changes
 struct Axes {
-    bool x = false, y = false, z = false;
+    bool x, y, z;
 
     Axes(const Vec3& old, const Vec3& wanted)
         : x(differ(old.x, wanted.x)), y(differ(old.y, wanted.y)), z(differ(old.z, wanted.z))
@@ -134,11 +133,7 @@ struct Axes {
 
 void VolmoObjectManager::applyTransformToSelection(const Transform& wanted, Object* object)
 {
-    Array<Object*> objects;
-    if (object)
-        objects.append(object);
-    else
-        objects = selection();
+    const Array<Object*> objects = selection(object);
     if (!objects.count())
         return;
     const Transform& shown = objects[0]->transform();
@@ -222,9 +217,9 @@ static bool setMaterial(Object& object, int part, const NamedRef& material)
     if (auto* style = dynamic_cast<ObjectXStyle*>(owner)) {
         style->setMaterial(part, material.name(), true);
         showEdited(style);
-    } else if (auto* compound = dynamic_cast<Object*>(owner)) {
-        compound->setMaterial(&object, compound->partOf(&object, part), material.name(), true);
-        compound->setChange(Object::NeedsRebuild);
+    } else if (auto* whole = dynamic_cast<Object*>(owner)) {
+        whole->setMaterialByName(whole->partOf(&object, part), material.name(), true);
+        whole->setChange(Object::NeedsRebuild);
     }
     object.setChange(Object::NeedsRebuild);
     return owner;
@@ -240,9 +235,7 @@ bool VolmoObjectManager::setPartMaterial(Object& object, int part, const NamedRe
 {
     if (part < 0 || part >= partCount)
         return false;
-    Array<Object*> objects;
-    objects.append(&object);
-    recordMaterialOwners(objects);
+    recordMaterialOwners(selection(&object));
     return setMaterial(object, part, material);
 }
 
@@ -305,23 +298,26 @@ void VolmoObjectManager::applyProfileEdit(int contour, int kind, bool recordUndo
         return;
     if (recordUndo)
         recordStylesUndo();
-    const bool perimeter = kind == 4;
-    const CurveIntervals* source =
-        perimeter ? edited->perimMaterialIntervals(contour) : edited->holeMaterialIntervals(contour);
+    const auto intervalsOf = [=](ObjectXStyle& style) {
+        return kind == 4   ? style.perimMaterialIntervals(contour)
+               : kind == 8 ? style.holeMaterialIntervals(contour)
+                           : nullptr;
+    };
+    const CurveIntervals* source = intervalsOf(*edited);
     const Array<MaterialInterval> intervals = source ? source->intervals : Array<MaterialInterval>();
     Array<ObjectXStyle*> styles;
     selectedStyles(styles);
     for (ObjectXStyle* style : styles) {
-        if (kind == 1) {
+        if (kind == 1)
             style->setFrontMaterialIndex(current->frontMaterialIndex());
-        } else if (kind == 2) {
+        else if (kind == 2)
             style->setBackMaterialIndex(current->backMaterialIndex());
-        } else if (source) {
-            perimeter ? style->setPerimIntervals(contour, intervals) : style->setHoleIntervals(contour, intervals);
-            if (CurveIntervals* own =
-                    perimeter ? style->perimMaterialIntervals(contour) : style->holeMaterialIntervals(contour))
-                own->dragBoundary = currentInterval;
-        }
+        else if (source && kind == 4)
+            style->setPerimIntervals(contour, intervals);
+        else if (source)
+            style->setHoleIntervals(contour, intervals);
+        if (CurveIntervals* own = intervalsOf(*style))
+            own->dragBoundary = currentInterval;
         showEdited(style);
     }
 }

@@ -1,7 +1,7 @@
 // Undo steps: the members concerned as they were, and the way back.
 //
-// A step keeps a copy of each member. To take it, back or forth, first the opposite step is made, of the same members as
-// they are now; then the scene is brought to the state of the step. The copies refer to the very members that the
+// A step keeps a copy of each member. To take it, back or forth, first the opposite step is made, of the same members
+// as they are now; then the scene is brought to the state of the step. The copies refer to the very members that the
 // originals refer to. So the scene keeps these while the step exists, and nothing is doubled or lost on the way.
 #include "managers/undo.h"
 
@@ -387,6 +387,19 @@ static void restore(SceneX& scene, const UndoLevel& step)
         scene.deleteMember(text);
 }
 
+// When memory runs out half-way, all steps are given up for the way back to the present state, which is the spare one.
+static void restoreOrStay(SceneX& scene, const UndoLevel& step, UndoHistory& history)
+{
+    try {
+        restore(scene, step);
+    } catch (const std::bad_alloc&) {
+        const UndoLevel present = std::move(history.level(history.length));
+        history.clearAll();
+        restore(scene, present);
+        throw;
+    }
+}
+
 static void renameBack(SceneX& scene, const UndoLevel& step, UndoHistory& history)
 {
     SceneMember* member = LiveMembers(scene)[step.entries[0].member];
@@ -417,7 +430,7 @@ static int takeStep(SceneX* scene, bool back)
         } else {
             history.setLevel(spare, step.kind, step.tag, new SceneX("undo"));
             makeOpposite(*scene, step, history.level(spare));
-            restore(*scene, step);
+            restoreOrStay(*scene, step, history);
         }
         history.clearLevel(i);
         history.swapLevels(i, spare);
