@@ -5,6 +5,7 @@
 #include "scene/material.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
+#include "text_files.h"
 
 #include <gtest/gtest.h>
 
@@ -21,7 +22,7 @@ namespace fs = std::filesystem;
 enum { Done, WrongUse, Failed, Cancelled, Unsound };
 constexpr int width = 60, height = 40;
 
-class Filter : public testing::Test
+class Filter : public testing::Test, protected TextFiles
 {
 protected:
     static void SetUpTestSuite()
@@ -68,22 +69,6 @@ protected:
         fs::remove("out.ppm");
         const std::string command = IMAGEHOST " --log log --plugin " PLUGIN " --replay --record scene --keep kept ";
         return WEXITSTATUS(system((command + arguments + " >said 2>&1").c_str()));
-    }
-    static std::string read(const std::string& path)
-    {
-        std::ostringstream text;
-        text << std::ifstream(path, std::ios::binary).rdbuf();
-        return text.str();
-    }
-    static void write(const std::string& path, const std::string& text)
-    {
-        std::ofstream(path, std::ios::binary) << text;
-    }
-    static std::string lastLine()
-    {
-        std::string log = read("log");
-        log.pop_back();
-        return log.substr(log.rfind('\n') + 1);
     }
 
     // Levels from 0 to 255, pixel after pixel

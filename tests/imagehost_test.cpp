@@ -1,4 +1,6 @@
 // The image host as a program, with the stand-in plug-in: see there for what it does to a picture.
+#include "text_files.h"
+
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -12,7 +14,7 @@ namespace fs = std::filesystem;
 
 enum { Done, WrongUse, Failed, Cancelled, Unsound };
 
-class ImageHost : public testing::Test
+class ImageHost : public testing::Test, protected TextFiles
 {
 protected:
     void SetUp() override
@@ -34,22 +36,6 @@ protected:
     {
         const std::string command = "STAND_IN=" + wish + " " IMAGEHOST " --log log --plugin " STAND_IN_PLUGIN " ";
         return WEXITSTATUS(system((command + arguments + " >said 2>&1").c_str()));
-    }
-    static std::string read(const std::string& path)
-    {
-        std::ostringstream text;
-        text << std::ifstream(path, std::ios::binary).rdbuf();
-        return text.str();
-    }
-    static void write(const std::string& path, const std::string& text)
-    {
-        std::ofstream(path, std::ios::binary) << text;
-    }
-    static std::string lastLine()
-    {
-        std::string log = read("log");
-        log.pop_back();
-        return log.substr(log.rfind('\n') + 1);
     }
 };
 

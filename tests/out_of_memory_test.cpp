@@ -4,6 +4,7 @@
 #include "core/global_buffer.h"
 #include "limited_memory.h"
 #include "render/image.h"
+#include "text_files.h"
 #include "ui/file_spec.h"
 
 #include <gtest/gtest.h>
@@ -11,7 +12,7 @@
 #include <fstream>
 #include <sstream>
 
-class OutOfMemory : public testing::Test
+class OutOfMemory : public testing::Test, protected TextFiles
 {
 protected:
     void SetUp() override { document.quietMode = true; }
@@ -23,12 +24,6 @@ protected:
         int size = 0;
         document.writeSceneToMemory(block.block(), 0, size, false, true, true);
         return std::string(static_cast<char*>(GlobalLock(block.block())), size_t(size));
-    }
-    static std::string read(const std::filesystem::path& path)
-    {
-        std::ostringstream out;
-        out << std::ifstream(path, std::ios::binary).rdbuf();
-        return out.str();
     }
 
     TestApplication application;

@@ -1,6 +1,6 @@
 #include "modeling/caps.h"
 
-#include <cstdio>
+#include <algorithm>
 
 namespace
 {
@@ -26,22 +26,6 @@ struct TileGrid {
     double width, height;
     int column, row, columns, rows;
 };
-
-// Leaves out corners that lead nowhere: there and back, or to the same place.
-void cleanPiece(const Array<Vec2>& points, Array<int>& piece)
-{
-    const int n = piece.count();
-    for (int i = 0; i < n; i++)
-        if (piece[i] == piece[(i + 2) % n])
-            piece[(i + 1) % n] = piece[i];
-    int kept = 0;
-    for (int corner : piece)
-        if (kept == 0 || !(points[corner] == points[piece[kept - 1]]))
-            piece[kept++] = corner;
-    if (kept > 1 && points[piece[kept - 1]] == points[piece[0]])
-        kept--;
-    piece.setCount(kept);
-}
 
 }
 
@@ -71,7 +55,7 @@ void buildCaps(const CapOptions& options, const PolyShape2& face, PackedObjDB& m
         }
 
     const TileGrid tiles(options, box);
-    const int backVertices = shape.points.count(), limit = 3 * shape.links.count();
+    const int backVertices = shape.points.count();
     Array<int> piece;
     auto addPiece = [&](int part, int firstVertex, int material, int tile) {
         if (!(options.parts & part))
@@ -84,12 +68,7 @@ void buildCaps(const CapOptions& options, const PolyShape2& face, PackedObjDB& m
         mesh.addPackedPolygon(corners.count(), corners.begin(), material, material, tile);
     };
     shape.buildGrid();
-    for (;;) {
-        // Outlines that cross themselves may grow without end: what is left of them is added as it stands.
-        if (shape.links.count() > limit || shape.extractConvexPiece(piece, 256) <= 0)
-            if (!shape.extractLoop(piece, 1 << 30))
-                break;
-        cleanPiece(shape.points, piece);
+    while (shape.takePiece(piece)) {
         if (piece.count() < 3)
             continue;
         Vec2 centre;
