@@ -32,8 +32,6 @@ protected:
         setenv("QV_APPDATA", (std::string(name) + "/settings").c_str(), 1);
         setenv("QV_DOCUMENTS", (std::string(name) + "/documents").c_str(), 1);
         setenv("QV_OUTLET", "none", 1);
-        write("leaks", "leak:libfontconfig"); // see platform/fonts.cpp: the host doesn't know of it
-        setenv("LSAN_OPTIONS", ("print_suppressions=0:suppressions=" + std::string(name) + "/leaks").c_str(), 1);
         std::string samples;
         for (int i = 0; i < 3 * width * height; i++)
             samples += char(i * 7 % 251);
