@@ -2,8 +2,8 @@
 #pragma once
 
 #include "../tools/own_settings.h"
-#include "host/app.h"
-#include "host/plug.h"
+#include "app/app.h"
+#include "app/plug.h"
 #include "managers/scene_manager.h"
 #include "platform/own.h"
 

@@ -1,7 +1,7 @@
 // How far two frames are apart, on the scale from 0 to 255.
 #pragma once
 
-#include "render/image.h"
+#include "images/image.h"
 
 #include <algorithm>
 #include <cmath>

@@ -3,9 +3,9 @@
 #pragma once
 
 #include "extruded_scene.h"
+#include "images/image.h"
 #include "installed_fonts.h"
 #include "modeling/font.h"
-#include "render/image.h"
 #include "render/render_context.h"
 #include "render/texture.h"
 #include "scene/image_map.h"

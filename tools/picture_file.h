@@ -1,7 +1,7 @@
 // Finished frames as PNG files.
 #pragma once
 
-#include "render/image.h"
+#include "images/image.h"
 
 #include <png.h>
 

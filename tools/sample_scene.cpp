@@ -2,8 +2,8 @@
 //     sample_scene SCENE.qvp [PICTURE.png]
 //
 // The title is made by the operations that a user's clicks call, with the settings of a new user.
-#include "host/plug.h"
-#include "host/prefs.h"
+#include "app/plug.h"
+#include "app/prefs.h"
 #include "landscape.h"
 #include "managers/camera_manager.h"
 #include "managers/default_scene.h"

@@ -1,7 +1,7 @@
 // 3D text for programs: what the text dialog does, without its window. There is an application with a scene.
 #pragma once
 
-#include "host/app.h"
+#include "app/app.h"
 #include "managers/object_manager.h"
 #include "managers/scene_manager.h"
 #include "modeling/text_block.h"

@@ -1,7 +1,7 @@
 // 3D text: its layout, and the whole way of a long one.
 #include "../../tools/own_settings.h"
 #include "../../tools/typed_text.h"
-#include "host/links.h"
+#include "app/links.h"
 #include "ratio.h"
 
 #include <memory>

@@ -1,7 +1,7 @@
 #include "../../tests/host_picture.h"
 #include "host/tiled_output.h"
+#include "images/image.h"
 #include "ratio.h"
-#include "render/image.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,5 +1,5 @@
+#include "images/image.h"
 #include "ratio.h"
-#include "render/image.h"
 #include "render/texture.h"
 
 #include <memory>

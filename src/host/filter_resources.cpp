@@ -1,6 +1,6 @@
 #include "host/filter_resources.h"
+#include "app/plug.h"
 #include "host/host_calls.h"
-#include "host/plug.h"
 
 #include <cstring>
 #include <string>

@@ -1,6 +1,6 @@
 #include "host/host_image.h"
 #include "core/color.h"
-#include "render/image.h"
+#include "images/image.h"
 
 #include <algorithm>
 #include <climits>

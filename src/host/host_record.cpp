@@ -1,8 +1,8 @@
 #include "host/host_record.h"
+#include "app/app.h"
+#include "app/plug.h"
 #include "core/global_buffer.h"
-#include "host/app.h"
 #include "host/host_calls.h"
-#include "host/plug.h"
 #include "managers/scene_manager.h"
 #include "scene/scene.h"
 

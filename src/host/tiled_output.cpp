@@ -1,6 +1,6 @@
 #include "host/tiled_output.h"
-#include "host/plug.h"
-#include "render/image.h"
+#include "app/plug.h"
+#include "images/image.h"
 #include "render/render_progress.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "managers/camera_manager.h"
 
-#include "host/app.h"
-#include "host/ui_strings.h"
+#include "app/app.h"
+#include "app/ui_strings.h"
 #include "managers/default_scene.h"
 #include "managers/panel_calls.h"
 #include "managers/scene_manager.h"

@@ -1,6 +1,6 @@
 #include "managers/member_names.h"
 
-#include "host/app.h"
+#include "app/app.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
 #include "ui/alerts.h"

@@ -1,10 +1,10 @@
 // The user's edits of the selected objects: groups, placement, materials and styles. Each records its undo step first.
 #include "managers/object_manager.h"
 
+#include "app/app.h"
+#include "app/prefs.h"
+#include "app/ui_strings.h"
 #include "core/errors.h"
-#include "host/app.h"
-#include "host/prefs.h"
-#include "host/ui_strings.h"
 #include "managers/camera_manager.h"
 #include "managers/default_scene.h"
 #include "managers/member_names.h"

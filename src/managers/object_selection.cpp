@@ -1,7 +1,7 @@
 // The selection as the user sees it: the objects that are selected, and those in selected groups.
 #include "managers/object_manager.h"
 
-#include "host/app.h"
+#include "app/app.h"
 #include "managers/panel_calls.h"
 #include "managers/scene_manager.h"
 #include "managers/track_manager.h"

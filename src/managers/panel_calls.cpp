@@ -1,6 +1,6 @@
 #include "managers/panel_calls.h"
 
-#include "host/app.h"
+#include "app/app.h"
 #include "ui/panel.h"
 #include "views/frame_manager.h"
 

@@ -1,10 +1,10 @@
 #include "managers/preset_library.h"
 
 #include "core/table_stream.h"
+#include "images/image.h"
 #include "modeling/app_links.h"
 #include "modeling/preset_tables.h"
 #include "modeling/profile.h"
-#include "render/image.h"
 #include "scene/object.h"
 #include "scene/scene.h"
 

@@ -1,8 +1,8 @@
 #include "managers/scene_manager.h"
 
+#include "app/app.h"
+#include "app/prefs.h"
 #include "core/feedback.h"
-#include "host/app.h"
-#include "host/prefs.h"
 #include "managers/camera_manager.h"
 #include "managers/default_scene.h"
 #include "managers/light_manager.h"

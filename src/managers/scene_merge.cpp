@@ -2,8 +2,8 @@
 
 #include "anim/anim_globals.h"
 #include "anim/anim_track.h"
+#include "app/app.h"
 #include "core/file_stream.h"
-#include "host/app.h"
 #include "managers/default_scene.h"
 #include "managers/member_copy.h"
 #include "managers/member_names.h"

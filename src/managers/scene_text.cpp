@@ -4,8 +4,8 @@
 // In the preferences mode of the scene, only its time settings are written of it, and neither a version nor what
 // belongs to one project. Reading knows no modes: each line goes where it belongs.
 #include "anim/anim_globals.h"
-#include "host/app.h"
-#include "host/prefs.h"
+#include "app/app.h"
+#include "app/prefs.h"
 #include "managers/camera_manager.h"
 #include "managers/forces_manager.h"
 #include "managers/scene_manager.h"

@@ -1,6 +1,6 @@
 // The folders of the user's swatches: one for each kind, with a file for each swatch.
+#include "app/app.h"
 #include "core/folders.h"
-#include "host/app.h"
 #include "managers/scene_manager.h"
 
 #include <cstdio>

@@ -5,9 +5,9 @@
 #include "managers/object_manager.h"
 
 #include "anim/anim_track.h"
+#include "app/app.h"
+#include "app/prefs.h"
 #include "core/feedback.h"
-#include "host/app.h"
-#include "host/prefs.h"
 #include "managers/letters.h"
 #include "managers/member_names.h"
 #include "managers/text_fonts.h"

@@ -2,7 +2,7 @@
 // reading, and when letters are deleted.
 #include "managers/object_manager.h"
 
-#include "host/app.h"
+#include "app/app.h"
 #include "managers/letters.h"
 #include "managers/scene_manager.h"
 #include "managers/text_fonts.h"

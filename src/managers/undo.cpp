@@ -6,7 +6,7 @@
 #include "managers/undo.h"
 
 #include "anim/anim_globals.h"
-#include "host/app.h"
+#include "app/app.h"
 #include "managers/member_copy.h"
 #include "managers/object_manager.h"
 #include "managers/panel_calls.h"

@@ -2,8 +2,7 @@
 //
 // All of them add premultiplied colours to an image of floats. What comes after them is the same for all: blur,
 // background, and straight colours within their range.
-#include "render/gl_context.h"
-#include "render/image.h"
+#include "images/image.h"
 #include "render/motion_blur.h"
 #include "render/render_host.h"
 #include "render/render_progress.h"
@@ -17,6 +16,7 @@
 #include "scene/light.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
+#include "ui/gl_context.h"
 
 #include <algorithm>
 #include <climits>

@@ -1,7 +1,7 @@
 // Objects of OpenGL that live as long as their C++ ones. A context must be current.
 #pragma once
 
-#include "render/gl_context.h"
+#include "ui/gl_context.h"
 
 class GLTexture
 {

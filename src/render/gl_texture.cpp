@@ -1,7 +1,7 @@
 // The way of a texture into OpenGL.
-#include "render/gl_context.h"
-#include "render/image.h"
+#include "images/image.h"
 #include "render/texture.h"
+#include "ui/gl_context.h"
 
 namespace
 {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "core/packed_mesh.h"
-#include "render/gl_context.h"
+#include "ui/gl_context.h"
 
 #include <unordered_map>
 #include <vector>

@@ -1,7 +1,7 @@
 // The window that stands for a long render, whose picture is drawn in its OpenGL context.
 #pragma once
 
-#include "render/gl_context.h"
+#include "ui/gl_context.h"
 
 #include <memory>
 

@@ -6,7 +6,7 @@
 // else it would shade all surfaces that lie behind as well.
 #include "render/scene_painter.h"
 
-#include "render/image.h"
+#include "images/image.h"
 #include "render/paint_list.h"
 #include "render/render_progress.h"
 

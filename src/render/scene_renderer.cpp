@@ -3,6 +3,7 @@
 #include "render/scene_renderer.h"
 
 #include "render/mesh_store.h"
+#include "render/surface_shader.h"
 
 #include <algorithm>
 #include <cmath>
@@ -19,6 +20,16 @@ void VolmoSceneRenderer::releaseDrawingCache()
     const GLContextGuard guard(cleanupGLContext());
     if (guard)
         meshStore().clear();
+}
+
+void deleteSharedGLContexts()
+{
+    if (const GLContext context = cleanupGLContext()) {
+        const GLContextGuard guard(context);
+        meshStore().clear();
+        deleteSurfacePrograms();
+    }
+    endGLGeneration();
 }
 
 // ---- Menu items

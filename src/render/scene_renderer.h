@@ -56,3 +56,6 @@ public:
 private:
     bool m_sizeFromHost = false;
 };
+
+// Frees all meshes and programs, and the two hidden OpenGL contexts.
+void deleteSharedGLContexts();

@@ -1,7 +1,7 @@
 #include "render/software_render.h"
 
+#include "images/image.h"
 #include "render/fragment_shading.h"
-#include "render/image.h"
 #include "render/line_renderer.h"
 #include "render/render_progress.h"
 #include "render/shadow_map.h"

@@ -1,6 +1,6 @@
 #include "render/surface_look.h"
 
-#include "render/image.h"
+#include "images/image.h"
 #include "render/shadow_map.h"
 #include "render/texture.h"
 #include "scene/image_map.h"

@@ -3,7 +3,7 @@
 // There is one program for each set of styles and maps in use: the driver would run both sides of every `if`.
 #pragma once
 
-#include "render/gl_context.h"
+#include "ui/gl_context.h"
 
 #include <string>
 

@@ -1,8 +1,8 @@
 #include "render/texture.h"
 
-#include "render/image.h"
-#include "render/image_files.h"
-#include "render/movie_service.h"
+#include "images/image.h"
+#include "images/image_files.h"
+#include "images/movie_service.h"
 #include "render/render_host.h"
 #include "scene/image_file.h"
 #include "scene/image_map.h"

@@ -1,6 +1,6 @@
 #include "render/view_drawing.h"
 
-#include "render/image.h"
+#include "images/image.h"
 #include "render/render_view.h"
 #include "ui/device.h"
 #include "ui/gl_window.h"

@@ -5,7 +5,7 @@
 
 #include "core/color.h"
 #include "core/vectors.h"
-#include "render/gl_context.h"
+#include "ui/gl_context.h"
 
 #include <memory>
 #include <vector>

@@ -1,5 +1,5 @@
 // The way from the scene to the texture cache.
-#include "render/image.h"
+#include "images/image.h"
 #include "render/texture.h"
 #include "scene/image_file.h"
 #include "scene/image_map.h"

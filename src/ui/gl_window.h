@@ -1,7 +1,7 @@
 // A window that OpenGL draws in.
 #pragma once
 
-#include "render/gl_context.h"
+#include "ui/gl_context.h"
 #include "ui/window.h"
 
 class qvGLWindow : public qvWindow

@@ -1,8 +1,8 @@
 #include "ui/picture.h"
 
+#include "images/image.h"
+#include "images/image_files.h"
 #include "platform/own.h"
-#include "render/image.h"
-#include "render/image_files.h"
 #include "ui/device.h"
 
 #include <algorithm>

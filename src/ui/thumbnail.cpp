@@ -1,7 +1,7 @@
 // Thumbnails in command text: a picture's pixels, row by row or as JPEG data, as raw bytes or as hexadecimal digits.
 #include "core/command_io.h"
+#include "images/jpeg_io.h"
 #include "ui/picture.h"
-#include "render/jpeg_io.h"
 
 #include <algorithm>
 #include <charconv>

@@ -1,0 +1,269 @@
+#include "app/app.h"
+
+#include "anim/flag_unit_manager.h"
+#include "app/links.h"
+#include "app/prefs.h"
+#include "app/script_commands.h"
+#include "app/ui_strings.h"
+#include "core/errors.h"
+#include "images/movie_service.h"
+#include "managers/camera_manager.h"
+#include "managers/forces_manager.h"
+#include "managers/light_manager.h"
+#include "managers/lighting_style_manager.h"
+#include "managers/material_manager.h"
+#include "managers/object_manager.h"
+#include "managers/object_style_manager.h"
+#include "managers/panel_calls.h"
+#include "managers/preset_library.h"
+#include "managers/scene_manager.h"
+#include "managers/text_manager.h"
+#include "managers/track_manager.h"
+#include "managers/undo.h"
+#include "panels/render_window.h"
+#include "render/texture.h"
+#include "scene/scene.h"
+#include "ui/alerts.h"
+#include "ui/frame_window.h"
+#include "ui/loops.h"
+#include "ui/string_table.h"
+#include "views/frame_manager.h"
+
+#include <cstring>
+
+static QuorvaneApp* theApp = nullptr;
+
+QuorvaneApp* getApp()
+{
+    return theApp;
+}
+
+void setApp(QuorvaneApp* app)
+{
+    theApp = app;
+}
+
+// ---- Life
+
+QuorvaneApp::QuorvaneApp(bool modeFlag) : modeFlag(modeFlag)
+{
+    setApp(this);
+}
+
+void QuorvaneApp::init(bool interactive)
+{
+    stringTable = new qvStringTable;
+    fillUiStringTable(*stringTable);
+    linkSubsystems();
+    addScriptCommands();
+    initStartupResources();
+    prefs = new VolmoPrefs;
+    prefs->makeSwatchScenes();
+    sceneManager = new VolmoSceneManager;
+    cameraManager = new VolmoCameraManager;
+    objectManager = new VolmoObjectManager;
+    objectStyleManager = new VolmoObjectStyleManager;
+    materialManager = new VolmoMaterialManager;
+    lightManager = new VolmoLightManager;
+    lightingStyleManager = new VolmoLightingStyleManager;
+    textManager = new VolmoTextManager;
+    flagUnitManager = new VolmoFlagUnitManager;
+    spareObject = new SpareObject;
+    sceneManager->quietMode = !interactive;
+    movieService().start();
+    TextureCache::setMovieReading(true);
+}
+
+// The slot is cleared last: what goes down with a manager may still ask it.
+template <class T>
+static void destroy(T*& slot)
+{
+    delete slot;
+    slot = nullptr;
+}
+
+QuorvaneApp::~QuorvaneApp()
+{
+    if (sceneManager) {
+        sceneManager->textureCache->clearImages(false);
+        sceneManager->textureCache->clearExternal(false, false);
+    }
+    destroy(trackManager);
+    destroy(textManager);
+    destroy(flagUnitManager);
+    destroy(lightManager);
+    destroy(lightingStyleManager);
+    destroy(materialManager);
+    destroy(objectStyleManager);
+    destroy(objectManager);
+    destroy(cameraManager);
+    destroy(prefs);
+    destroy(frameManager);
+    destroy(spareObject);
+    destroy(forcesManager);
+    destroy(sceneManager);
+    destroy(stringTable);
+    for (VolmoRenderWindow* window : Array(std::move(m_renderWindows)))
+        delete window;
+    if (getApp() == this)
+        setApp(nullptr);
+}
+
+// ---- The lines of the record that the image host keeps
+
+static int beginBlock(CommandIO& io, CommandEnabler& object)
+{
+    char name[64];
+    if (io.readToken(name, sizeof name) || std::strcmp(name, "VolmoSceneManager"))
+        return -1;
+    io.pushBlock(static_cast<QuorvaneApp&>(object).sceneManager);
+    return 0;
+}
+
+Registry& QuorvaneApp::keywordTable()
+{
+    static Registry& table = newKeywordTable({{"begin", beginBlock}, {"end", endBlock}});
+    return table;
+}
+
+// ---- The set-up window
+
+bool QuorvaneApp::runWindow(const char* title, bool modal)
+{
+    if (!frameManager)
+        return false;
+    VolmoFrameManager& frames = *frameManager;
+    frames.buildWindows(!modeFlag, modal);
+    qvFrameWindow& window = *frames.frameWindow;
+    const SceneX* scene = sceneManager->currentScene.get();
+    setSceneTitle("", title ? title : modeFlag && scene ? scene->name() : productName);
+    frames.showFrameWindow();
+    frames.applyCurrentWorkspace();
+    sceneManager->afterSceneLoad(true);
+    window.relayoutAll();
+    window.focus();
+    if (modal)
+        runModal(window);
+    else
+        runMainLoop();
+
+    const bool ok = !window.cancelled;
+    frames.saveWindowLocation(nullptr);
+    // The picture shows what the tracks say, not a view from beside them.
+    if (Camera* camera = currentCamera(); camera && sceneManager->cameraOffline)
+        sceneManager->holdOfflineCamera(*camera);
+    sceneManager->clearOfflineCamera();
+    frames.setFrameTree(nullptr);
+    sceneManager->savePrefs();
+    sceneManager->updateScene();
+    frames.hideFrameWindow();
+    frames.destroyWindows();
+    return ok;
+}
+
+bool QuorvaneApp::run(bool modal)
+{
+    if (!modal && !sceneManager->currentScene && runStartupDialog(nullptr, true, nullptr))
+        return true;
+    return runWindow(nullptr, modal);
+}
+
+int QuorvaneApp::runSafely(bool modal)
+{
+    try {
+        return run(modal) ? 0 : -1;
+    } catch (...) {
+        reportError(std::current_exception());
+        return 100;
+    }
+}
+
+void QuorvaneApp::reportError(std::exception_ptr exception)
+{
+    std::string message;
+    try {
+        std::rethrow_exception(exception);
+    } catch (const eBaseError&) {
+        message = "Unable to complete the operation. (*5)";
+    } catch (const eVolmoError& error) {
+        message = "Fatal Volumora error (" + std::to_string(error.code) + ") occurred during operation.";
+    } catch (...) {
+        message = "Unable to complete the operation. (*6)";
+    }
+    showMessage(message.c_str(), true);
+}
+
+// ---- Messages and dialogs
+
+void QuorvaneApp::showMessage(const char* text, bool askAfter)
+{
+    if (sceneManager && !sceneManager->quietMode)
+        attentionBox(text);
+    if (askAfter)
+        askSaveScene();
+}
+
+bool QuorvaneApp::askSaveScene()
+{
+    if (!modeFlag)
+        return true;
+    int undoCount, redoCount;
+    getUndoRedoCounts(currentScene(), undoCount, redoCount);
+    if (!undoCount && !redoCount)
+        return true;
+    const int answer = alertBox(frameManager ? frameManager->frameWindow : nullptr,
+                                "Would you like to save the current scene?", "Yes", "No", "Cancel", 3);
+    if (answer == 1)
+        return !sceneManager->saveProject(currentFile, false);
+    return answer == 2;
+}
+
+// These three have no window yet.
+int QuorvaneApp::runStartupDialog(qvWindow*, bool, const char*)
+{
+    return -1;
+}
+
+void QuorvaneApp::showAbout()
+{
+    stopPlayback();
+}
+
+void QuorvaneApp::showHelp()
+{
+    attentionBox("No Help Available.");
+}
+
+// ---- Titles and render windows
+
+void QuorvaneApp::rebuildWindowMenu()
+{
+    if (frameManager && frameManager->frameWindow && frameManager->frameWindow->firstTopBarMenu())
+        frameManager->buildWindowMenu();
+}
+
+void QuorvaneApp::setSceneTitle(const char* oldPrefix, const char* title)
+{
+    if (!*title)
+        return;
+    if (frameManager && frameManager->frameWindow)
+        frameManager->frameWindow->setTitle(title);
+    const size_t length = std::strlen(oldPrefix);
+    for (VolmoRenderWindow* window : m_renderWindows)
+        if (length && !std::strncmp(window->title(), oldPrefix, length))
+            window->setTitle((std::string(title) + (window->title() + length)).c_str());
+    rebuildWindowMenu();
+}
+
+void QuorvaneApp::addRenderWindow(VolmoRenderWindow* window)
+{
+    m_renderWindows.append(window);
+    rebuildWindowMenu();
+}
+
+void QuorvaneApp::removeRenderWindow(VolmoRenderWindow* window)
+{
+    if (const int i = m_renderWindows.indexOf(window); i >= 0)
+        m_renderWindows.removeRange(i, 1);
+    rebuildWindowMenu();
+}

@@ -1,0 +1,66 @@
+#include "app/links.h"
+
+#include "app/app.h"
+#include "managers/panel_calls.h"
+#include "managers/preset_library.h"
+#include "managers/scene_manager.h"
+#include "managers/text_manager.h"
+#include "managers/track_manager.h"
+#include "modeling/app_links.h"
+#include "render/render_host.h"
+#include "render/texture.h"
+#include "scene/object.h"
+
+static VolmoTrackManager* trackManager()
+{
+    const QuorvaneApp* app = getApp();
+    return app ? app->trackManager : nullptr;
+}
+
+static VolmoSceneManager* sceneManager()
+{
+    const QuorvaneApp* app = getApp();
+    return app ? app->sceneManager : nullptr;
+}
+
+namespace
+{
+
+struct RenderLinks : RenderHost {
+    SceneX* currentScene() override { return ::currentScene(); }
+    bool isCameraOffline() override { return sceneManager() && sceneManager()->cameraOffline; }
+    bool isTimelinePlaying() override { return playbackMode() != NotPlaying; }
+    bool isObjectShown(Object& object) override { return !trackManager() || trackManager()->isObjectShown(&object); }
+    bool isObjectRenderable(Object& object) override
+    {
+        return !trackManager() || trackManager()->isObjectRenderable(&object);
+    }
+    void applyTrackVisibility() override
+    {
+        if (trackManager())
+            trackManager()->applyTrackVisibility();
+    }
+    Object* presetObject(const char* name) override { return PresetLibrary::object(name); }
+};
+
+}
+
+static TextureCache* textureCache()
+{
+    return sceneManager() ? sceneManager()->textureCache.get() : nullptr;
+}
+
+static const FontRecord* fontRecord(int i)
+{
+    const std::vector<FontRecord>& fonts = VolmoTextManager::fonts();
+    return i >= 0 && i < int(fonts.size()) ? &fonts[size_t(i)] : nullptr;
+}
+
+void linkSubsystems()
+{
+    static RenderLinks renderLinks;
+    setRenderHost(&renderLinks);
+    setSceneTextures(textureCache);
+    appLinks.findFont = VolmoTextManager::findFont;
+    appLinks.fontRecord = fontRecord;
+}

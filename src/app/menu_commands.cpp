@@ -1,0 +1,171 @@
+#include "app/menu_commands.h"
+
+#include "app/app.h"
+#include "app/prefs.h"
+#include "core/file.h"
+#include "managers/object_manager.h"
+#include "managers/panel_calls.h"
+#include "managers/scene_manager.h"
+#include "managers/track_manager.h"
+#include "managers/undo.h"
+#include "panels/render_window.h"
+#include "ui/alerts.h"
+#include "ui/frame_window.h"
+#include "ui/loops.h"
+#include "views/frame_manager.h"
+
+// ---- Commands
+
+// Null for any other window
+static VolmoRenderWindow* asRenderWindow(const QuorvaneApp& app, qvWindow* window)
+{
+    auto* found = dynamic_cast<VolmoRenderWindow*>(window);
+    return app.renderWindows().indexOf(found) < 0 ? nullptr : found;
+}
+
+// The file becomes the current one when it can be read. Null: a new scene
+static void load(QuorvaneApp& app, const char* path)
+{
+    const qvFileSpec file(path ? path : "");
+    if (!app.sceneManager->loadScene(path, true, true, true, true))
+        app.currentFile = file;
+}
+
+static void openRecentProject(QuorvaneApp& app, int i)
+{
+    const FilePath path = app.prefs->recentProject(i);
+    if (!app.askSaveScene())
+        return;
+    app.sceneManager->savePrefs();
+    if (!AFile(path).openRead())
+        return load(app, path);
+    attentionBox((std::string("Unable to open:\r") + path.text()).c_str());
+    app.prefs->removeRecentProject(i);
+}
+
+static void closeRenderWindow(QuorvaneApp& app)
+{
+    if (VolmoRenderWindow* window = asRenderWindow(app, qvWindow::focusedTopLevel())) {
+        app.removeRenderWindow(window);
+        delete window;
+    }
+}
+
+static void savePicture(const QuorvaneApp& app)
+{
+    constexpr int types[] = {qvFileSpec::TargaFiles, qvFileSpec::JpegFiles};
+    VolmoRenderWindow* window = asRenderWindow(app, qvWindow::focusedTopLevel());
+    if (!window)
+        attentionBox("Rendering window must be selected to save picture.");
+    else if (window->saveToFile(2, types))
+        attentionBox("Error saving picture to file.");
+}
+
+// What the panel of the objects carries out
+static constexpr struct {
+    int id, panelCommand, value;
+} objectCommands[] = {{DeleteCommand, 9, 0},         {ClearObjectsCommand, 6, 0}, {ClearSceneCommand, 7, 0},
+                      {DuplicateCommand, 11, 0},     {SelectAllCommand, 2, 1001}, {DeselectAllCommand, 2, 1002},
+                      {ResetTransformCommand, 8, 0}, {CreateTextCommand, 3, 3},   {OpenIllustratorCommand, 3, 1},
+                      {CreatePrimitiveCommand, 3, 4}};
+
+void QuorvaneApp::onCommand(int id)
+{
+    const int menu = id - id % 1000;
+    if (menu != PanelsMenu && menu != HelpMenu)
+        stopPlayback();
+    switch (id) {
+    case NewSceneCommand:
+        if (askSaveScene()) {
+            sceneManager->savePrefs();
+            load(*this, nullptr);
+        }
+        return;
+    case OpenSceneCommand:
+        if (askSaveScene())
+            sceneManager->openSceneDialog(currentFile, false);
+        return;
+    case CloseRenderWindowCommand:
+        return closeRenderWindow(*this);
+    case SaveSceneCommand:
+        sceneManager->saveProject(currentFile, !modeFlag);
+        return;
+    case SaveSceneAsCommand:
+        sceneManager->saveProject(currentFile, true);
+        return;
+    case SavePictureCommand:
+        return savePicture(*this);
+    case RevertCommand:
+        if (*currentFile.path())
+            load(*this, currentFile.path());
+        return;
+    case RenderFrameCommand:
+        if (modeFlag)
+            sendPanelCommand(OutputPanel, 11);
+        return;
+    case PreferencesCommand:
+        return sceneManager->showPreferences();
+    case QuitCommand:
+        if (askSaveScene()) {
+            sceneManager->savePrefs();
+            endModal();
+        }
+        return;
+    case UndoCommand:
+        return sceneManager->undo();
+    case RedoCommand:
+        return sceneManager->redo();
+    case EditSegmentLabelCommand:
+        if (trackManager)
+            trackManager->editSegmentLabel();
+        return;
+    case MainWindowCommand:
+        if (frameManager && frameManager->frameWindow)
+            frameManager->frameWindow->focus();
+        return;
+    case HelpCommand:
+        return showHelp();
+    case AboutCommand:
+        return showAbout();
+    }
+    for (const auto& command : objectCommands)
+        if (command.id == id)
+            sendPanelCommand(ObjectPanel, command.panelCommand, command.value);
+    if (menu == PanelsMenu && frameManager)
+        frameManager->togglePanel(id - FirstPanelCommand);
+    if (const int i = id - FirstRenderWindowCommand; i >= 0 && i < m_renderWindows.count())
+        m_renderWindows[i]->focus();
+    if (const int i = id - FirstRecentCommand; i >= 0 && i < prefs->recentProjectCount())
+        openRecentProject(*this, i);
+}
+
+// ---- What the menus show
+
+void QuorvaneApp::updateMenus()
+{
+    stopPlayback();
+    const qvFrameWindow* window = frameManager ? frameManager->frameWindow : nullptr;
+    if (!window || !window->firstTopBarMenu())
+        return;
+    const qvFrameWindow::Menus& menus = window->topBarMenus(); // File, Edit, Object, Panels, Window, Help
+    qvMenu &editMenu = *menus[1], &objectMenu = *menus[2], &panelsMenu = *menus[3], &windowMenu = *menus[4];
+
+    int undoCount, redoCount;
+    getUndoRedoCounts(currentScene(), undoCount, redoCount);
+    editMenu.setItemEnabledById(UndoCommand, undoCount);
+    editMenu.setItemTextById(UndoCommand, undoCount ? "Undo      Ctrl+Z" : "Can't Undo");
+    editMenu.setItemEnabledById(RedoCommand, redoCount);
+    editMenu.setItemTextById(RedoCommand, redoCount ? "Redo      Ctrl+Y" : "Can't Redo");
+
+    const bool isAnySelected = objectManager->selectedObjectCount() > 0;
+    editMenu.setItemEnabledById(DeleteCommand, isAnySelected);
+    editMenu.setItemEnabledById(DuplicateCommand, isAnySelected);
+    objectMenu.setItemEnabledById(ResetTransformCommand, isAnySelected);
+
+    const int front = m_renderWindows.indexOf(asRenderWindow(*this, qvWindow::of(GetForegroundWindow())));
+    windowMenu.selectItemById(front < 0 ? MainWindowCommand : FirstRenderWindowCommand + front);
+
+    for (int panel = 0; panel < PanelCount; panel++)
+        if (const int item = frameManager->indexOfOpenPanel(panel); item >= 0)
+            panelsMenu.setItemChecked(item, frameManager->isPanelShown(panel));
+}

@@ -1,0 +1,115 @@
+#include "app/prefs.h"
+
+#include "app/app.h"
+#include "app/ui_strings.h"
+#include "core/folders.h"
+#include "managers/preview_scenes.h"
+#include "managers/scene_manager.h"
+#include "managers/undo.h"
+#include "render/scene_renderer.h"
+#include "scene/scene.h"
+#include "ui/value_control.h"
+
+#include <cstdio>
+
+static constexpr int mostRecentProjects = 10;
+static constexpr int presetFolderText = 335; // the name of the folder of all animation presets
+
+VolmoPrefs::VolmoPrefs()
+{
+    realtimeSlidersFlag = realtimeSliders;
+}
+
+VolmoPrefs::~VolmoPrefs() = default;
+
+// ---- What others work with, too
+
+void VolmoPrefs::setShadowQuality(int size)
+{
+    shadowQuality = getApp()->sceneManager->renderer->current.shadowMapSize = size;
+}
+
+void VolmoPrefs::setGroundPlane(bool on, int value)
+{
+    groundPlane = on;
+    groundPlaneValue = value;
+    RenderContext& render = getApp()->sceneManager->renderer->current;
+    render.groundPlane = on;
+    render.groundOffset = value;
+}
+
+void VolmoPrefs::setNumberUndos(int n)
+{
+    numberUndos = n;
+    if (currentScene())
+        setUndoLevels(currentScene(), n);
+}
+
+// ---- Recent projects
+
+void VolmoPrefs::addRecentProject(const FilePath& path)
+{
+    const FilePath added = path; // which may lie in the list
+    removeRecentProject(m_recentProjects.indexOf(added));
+    m_recentProjects.insertAfter(added, -1);
+    removeRecentProject(mostRecentProjects);
+}
+
+void VolmoPrefs::appendRecentProject(const FilePath& path)
+{
+    if (recentProjectCount() < mostRecentProjects)
+        m_recentProjects.append(path);
+}
+
+void VolmoPrefs::removeRecentProject(int i)
+{
+    if (i >= 0 && i < recentProjectCount())
+        m_recentProjects.removeRange(i, 1);
+}
+
+// ---- Scenes
+
+void VolmoPrefs::makeSwatchScenes()
+{
+    materialPreviewScene = makeMaterialPreviewScene("renderBalls");
+    lightDirectionScene = makeDirectionPreviewScene("direction");
+    objectStylePreviewScene = makeObjectStylePreviewScene("oStyleScene");
+    rebuildUserEdgeStyles();
+}
+
+void VolmoPrefs::rebuildUserEdgeStyles()
+{
+    userEdgeStyles = std::make_unique<SceneX>("UserEdgeStyles");
+}
+
+// ---- Animation presets
+
+void userPresetPath(const char* kindFolder, const char* fileName, FilePath& out)
+{
+    char name[256];
+    std::snprintf(name, sizeof name, "%s", fileName);
+    out = FilePath();
+    if (!plainFileName(name))
+        return;
+    userDocumentsPath(out, productFolder, uiString(presetFolderText), true);
+    out.append(kindFolder);
+    out.append(name);
+}
+
+void listUserPresets(const char* kindFolder, Array<String>& names)
+{
+    if (!getApp()->trackManager)
+        return;
+    FilePath folder;
+    userDocumentsPath(folder, productFolder, nullptr, true);
+    for (const char* name : {uiString(presetFolderText), kindFolder}) {
+        folder.createSubfolder(name);
+        folder.append(name);
+    }
+    Array<String> found;
+    listFolder(folder, found);
+    names.clear();
+    for (const String& name : found)
+        if (name[0] != '.')
+            names.append(name);
+}

@@ -1,0 +1,251 @@
+// The filter as the image host runs it, over small pictures, with a ball in the middle of its scene.
+#include "app/app.h"
+#include "app/plug.h"
+#include "managers/scene_manager.h"
+#include "scene/material.h"
+#include "scene/primitive_object.h"
+#include "scene/scene.h"
+#include "text_files.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <set>
+#include <sstream>
+#include <sys/wait.h>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+enum { Done, WrongUse, Failed, Cancelled, Unsound };
+constexpr int width = 60, height = 40;
+
+class Filter : public testing::Test, protected TextFiles
+{
+protected:
+    static void SetUpTestSuite()
+    {
+        char name[] = "/tmp/filter_testXXXXXX";
+        fs::current_path(mkdtemp(name));
+        setenv("QV_APPDATA", (std::string(name) + "/settings").c_str(), 1);
+        setenv("QV_DOCUMENTS", (std::string(name) + "/documents").c_str(), 1);
+        setenv("QV_OUTLET", "none", 1);
+        std::string samples;
+        for (int i = 0; i < 3 * width * height; i++)
+            samples += char(i * 7 % 251);
+        write("in.ppm", "P6 60 40 255\n" + samples);
+        write("scene", sceneWithBall());
+        ASSERT_EQ(run("--keep scene in.ppm out.ppm"), Done) << read("said"); // as the filter itself stores it
+    }
+    static void TearDownTestSuite()
+    {
+        const fs::path folder = fs::current_path();
+        fs::current_path("/");
+        fs::remove_all(folder);
+    }
+
+    static std::string sceneWithBall()
+    {
+        const std::unique_ptr<VolumoraPlug> plug(newVolumoraPlug(3));
+        EXPECT_EQ(plug->start(0), 0);
+        auto& ball = *new ObjectP(currentScene(), "ball");
+        ball.setPrimitiveType(PrimitiveSphere);
+        ball.setPrimVal1(100);
+        ball.connectPorts();
+        ball.pushPortSettings();
+        int size = 0;
+        const std::unique_ptr<char[]> text = plug->saveSceneToMemory(size);
+        plug->destroyApp();
+        return std::string(text.get(), size_t(size));
+    }
+
+    // Answers the exit code. What the program says is in the file "said", the scene as the host keeps it in "kept".
+    static int run(const std::string& arguments)
+    {
+        fs::remove("out.ppm");
+        const std::string command = IMAGEHOST " --log log --plugin " PLUGIN " --replay --record scene --keep kept ";
+        return WEXITSTATUS(system((command + arguments + " >said 2>&1").c_str()));
+    }
+
+    // Levels from 0 to 255, pixel after pixel
+    static std::vector<double> levels(const std::string& path, int planes = 3)
+    {
+        const std::string file = read(path);
+        std::vector<double> levels(size_t(planes) * width * height);
+        const size_t bytes = file.size() / levels.size(); // 1 or 2 a sample, after a short header
+        const char* at = file.data() + file.size() - levels.size() * bytes;
+        for (double& level : levels) {
+            level = bytes == 2 ? (uint8_t(at[0]) << 8 | uint8_t(at[1])) / 257.0 : uint8_t(at[0]);
+            at += bytes;
+        }
+        return levels;
+    }
+    static double greatestDifference(const std::vector<double>& a, const std::vector<double>& b)
+    {
+        double greatest = a.size() == b.size() ? 0 : 1e9;
+        for (size_t i = 0; i < a.size() && i < b.size(); i++)
+            greatest = std::max(greatest, std::abs(a[i] - b[i]));
+        return greatest;
+    }
+    static bool mayShowBall(int pixel)
+    {
+        const double x = pixel % width - (width - 1) / 2.0, y = pixel / width - (height - 1) / 2.0;
+        return std::hypot(x, y) <= height / 2.0;
+    }
+    // A grey picture; the levels go from 0 to 1
+    template <class Level>
+    static void writeMask(const std::string& path, Level levelAt)
+    {
+        std::string bytes;
+        for (int i = 0; i < width * height; i++)
+            bytes += char(int(255 * levelAt(i % width, i / width)));
+        write(path, "P5 60 40 255\n" + bytes);
+    }
+};
+
+TEST_F(Filter, SamePictureInEveryForm)
+{
+    const std::vector<double> before = levels("in.ppm");
+    ASSERT_EQ(run("in.ppm out.ppm"), Done) << read("said");
+    const std::vector<double> after = levels("out.ppm");
+    int changed = 0;
+    for (int i = 0; i < width * height; i++) {
+        const bool isChanged = !std::equal(&after[3 * i], &after[3 * i] + 3, &before[3 * i]);
+        changed += isChanged;
+        EXPECT_TRUE(mayShowBall(i) || !isChanged) << i;
+    }
+    EXPECT_GT(changed, 200);
+
+    fs::rename("kept", "kept1");
+    for (const char* form : {"--record kept1", "--repeat 2", "--tile 1x1", "--tile 7x50 --small", "--depth 16",
+                             "--depth 32", "--depth 16 --planes 3 --tile 20x20"}) {
+        EXPECT_EQ(run(form + std::string(" in.ppm out.ppm")), Done) << form << read("said");
+        EXPECT_LE(greatestDifference(levels("out.ppm"), after), 1.01) << form;
+    }
+}
+
+TEST_F(Filter, StaysWithinItsPart)
+{
+    const auto isInside = [](int x, int y) { return x >= 8 && x < 38 && y >= 5 && y < 25; };
+    writeMask("part.pgm", isInside);
+    const std::vector<double> before = levels("in.ppm");
+    std::vector<double> first;
+    for (const char* part : {"--mask part.pgm", "--selection part.pgm", "--rect 8,5,38,25"}) {
+        ASSERT_EQ(run(part + std::string(" --tile 16x16 in.ppm out.ppm")), Done) << read("said");
+        const std::vector<double> after = levels("out.ppm");
+        for (int i = 0; i < width * height; i++)
+            EXPECT_TRUE(isInside(i % width, i / width) || std::equal(&after[3 * i], &after[3 * i] + 3, &before[3 * i]))
+                << part << " " << i;
+        EXPECT_GT(greatestDifference(after, before), 20) << part;
+        if (first.empty())
+            first = after;
+        EXPECT_EQ(greatestDifference(after, first), 0) << part; // the scene fills each of them alike
+    }
+
+    // A round selection with a soft edge takes its share of that
+    const auto roundly = [](int x, int y) {
+        return std::clamp(4 - 4 * std::hypot((x - 22.5) / 15, (y - 14.5) / 10), 0.0, 1.0);
+    };
+    writeMask("round.pgm", roundly);
+    ASSERT_EQ(run("--selection round.pgm in.ppm out.ppm"), Done) << read("said");
+    const std::vector<double> after = levels("out.ppm");
+    for (int i = 0; i < 3 * width * height; i++) {
+        const double share = int(255 * roundly(i / 3 % width, i / 3 / width)) / 255.0;
+        EXPECT_NEAR(after[i], std::lerp(before[i], first[i], share), 0.501) << i;
+    }
+    writeMask("nothing.pgm", [](int, int) { return false; });
+    ASSERT_EQ(run("--selection nothing.pgm in.ppm out.ppm"), Done);
+    EXPECT_EQ(greatestDifference(levels("out.ppm"), before), 0);
+}
+
+// A title on a layer looks as on the flat picture that the layer makes with what lies beneath.
+TEST_F(Filter, EdgesOnLayersKeepTheirColour)
+{
+    const auto overRed = [](const std::vector<double>& layer) {
+        std::vector<double> flat;
+        for (size_t i = 0; i < layer.size(); i++)
+            if (const size_t alpha = i | 3; i != alpha)
+                flat.push_back(std::lerp(i % 4 ? 0 : 255, layer[i], layer[alpha] / 255));
+        return flat;
+    };
+    // On the left clear with black in it, on the right half covered to opaque
+    std::string samples, flat;
+    for (int i = 0; i < width * height; i++)
+        for (int sample : {i * 7 % 251, i * 11 % 241, 90, 128 + i % 128})
+            samples += i % width < width / 2 ? '\0' : char(sample);
+    write("layer.pam", "P7 WIDTH 60 HEIGHT 40 DEPTH 4 MAXVAL 255 ENDHDR\n" + samples);
+    const std::vector<double> before = levels("layer.pam", 4);
+    for (double level : overRed(before))
+        flat += char(std::lround(level));
+    write("flat.ppm", "P6 60 40 255\n" + flat);
+    ASSERT_EQ(run("flat.ppm out.ppm"), Done) << read("said");
+    const std::vector<double> wanted = levels("out.ppm");
+
+    for (const char* depth : {"8", "16", "32"}) {
+        for (const char* tile : {"1x1", "999x999"})
+            ASSERT_EQ(run(std::string("--depth ") + depth + " --tile " + tile + " layer.pam " + tile + ".pam"), Done);
+        EXPECT_TRUE(read("1x1.pam") == read("999x999.pam")) << depth;
+        const std::vector<double> after = levels("1x1.pam", 4);
+        EXPECT_LT(greatestDifference(overRed(after), wanted), 2) << depth;
+        for (int i = 0; i < width * height; i++)
+            EXPECT_TRUE(mayShowBall(i) || std::equal(&after[4 * i], &after[4 * i] + 4, &before[4 * i]))
+                << depth << " " << i;
+    }
+}
+
+TEST_F(Filter, NoFailureLosesTheScene)
+{
+    writeMask("all.pgm", [](int, int) { return true; });
+    ASSERT_EQ(run("in.ppm out.ppm"), Done);
+    const std::string picture = read("out.ppm");
+    std::set<std::string> whole; // the records that were rendered again
+    const auto endsWell = [&](int exitCode, const std::string& options) {
+        EXPECT_EQ(run("--selection all.pgm " + options + " in.ppm out.ppm"), exitCode) << options;
+        EXPECT_TRUE(lastLine().ends_with(" leaks 0")) << options << ": " << lastLine();
+        if (!whole.insert(read("kept")).second)
+            return;
+        EXPECT_EQ(run("--record kept in.ppm out.ppm"), Done) << options;
+        EXPECT_TRUE(read("out.ppm") == picture) << options;
+    };
+    std::istringstream routines("newProc lockProc lockProc:2 lockProc:3 lockProc:4 advanceState advanceState:2=-43 "
+                                "advanceState:5 AcquireSuite AcquireSuite:2 AcquireSuite:3 AcquireSuite:4 "
+                                "AcquireSuite:5 HandleToDescriptor HasKey GetDataLength GetData CanRead "
+                                "ReadPixelsFromLevel New Make PutData AsHandle tile");
+    for (std::string routine; routines >> routine;)
+        endsWell(Failed, "--fail " + routine);
+    for (int reports = 0; reports <= 7; reports++) // 1 for the background, 2 for each plane
+        endsWell(Cancelled, "--tile 30x20 --abort " + std::to_string(reports));
+}
+
+TEST_F(Filter, DamagedRecordsStayAsTheyAre)
+{
+    const std::string scene = read("scene");
+    const auto changed = [&](const std::string& from, const std::string& to) {
+        std::string text = scene;
+        return text.replace(text.find(from), from.size(), to);
+    };
+    const struct {
+        const char* fault;
+        std::string record;
+    } cases[] = {
+        {"cut", scene.substr(0, scene.size() / 2)},
+        {"without its last lines", scene.substr(0, scene.rfind("end VolmoSceneManager"))},
+        {"of another class", changed("begin VolmoSceneManager", "begin SomethingElse")},
+        {"of a newer version", changed("Scene Format 4.0", "Scene Format 5.0")},
+        {"without a camera",
+         changed("begin VolmoSceneManager", "begin VolmoSceneManager\nend VolmoSceneManager\n**EndOfStream**")},
+    };
+    for (const auto& [fault, record] : cases) {
+        write("damaged", record);
+        EXPECT_EQ(run("--record damaged in.ppm out.ppm"), Failed) << fault;
+        EXPECT_TRUE(lastLine().ends_with("result -30100 advances 0 reports 0 leaks 0")) << fault << lastLine();
+        EXPECT_TRUE(read("kept") == record) << fault;
+    }
+
+    write("empty", std::string(8, '\0')); // counts as none
+    EXPECT_EQ(run("--record empty in.ppm out.ppm"), Done);
+    EXPECT_EQ(greatestDifference(levels("out.ppm"), levels("in.ppm")), 0);
+    EXPECT_NE(read("kept").find("begin SceneX"), std::string::npos);
+}
