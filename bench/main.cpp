@@ -14,7 +14,7 @@ namespace
 struct Ratio {
     std::string name;
     double limit;
-    std::function<BenchWork()> side[2];   // top, bottom
+    std::function<BenchWork()> side[2]; // top, bottom
 };
 struct Figure {
     std::string name, unit;
@@ -68,7 +68,8 @@ std::string sideName(size_t ratio, int side)
 
 }
 
-RatioBenchmark::RatioBenchmark(const char* name, double limit, std::function<BenchWork()> top, std::function<BenchWork()> bottom)
+RatioBenchmark::RatioBenchmark(const char* name, double limit, std::function<BenchWork()> top,
+                               std::function<BenchWork()> bottom)
 {
     ratios().push_back({name, limit, {std::move(top), std::move(bottom)}});
 }
@@ -80,7 +81,7 @@ FigureBenchmark::FigureBenchmark(const char* name, const char* unit, double aim,
 
 int main(int argc, char** argv)
 {
-    const std::string wanted = argc > 1 ? argv[1] : "";   // only benchmarks whose name holds this text
+    const std::string wanted = argc > 1 ? argv[1] : ""; // only benchmarks whose name holds this text
     int engineArguments = 1;
     benchmark::Initialize(&engineArguments, argv);
 

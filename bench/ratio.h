@@ -6,7 +6,8 @@
 //     static RatioBenchmark union8000("union of 8,000 corners / 2,000", 8,
 //                                     [] { return ring(8000); }, [] { return ring(2000); });
 //
-// Each function makes the work when its benchmark starts, so set-up is neither timed nor done for benchmarks that don't run.
+// Each function makes the work when its benchmark starts, so set-up is neither timed nor done for benchmarks that don't
+// run.
 #pragma once
 
 #include <functional>
@@ -14,14 +15,15 @@
 
 struct BenchWork {
     std::function<void()> work;
-    std::function<void()> prepare = nullptr;   // before every single run of the work, untimed
+    std::function<void()> prepare = nullptr; // before every single run of the work, untimed
 };
 
 struct RatioBenchmark {
     RatioBenchmark(const char* name, double limit, std::function<BenchWork()> top, std::function<BenchWork()> bottom);
 };
 
-// A plain figure that is printed besides: `measure` answers it, in the unit given; `aim` is what we want it to stay below.
+// A plain figure that is printed besides: `measure` answers it, in the unit given; `aim` is what we want it to stay
+// below.
 struct FigureBenchmark {
     FigureBenchmark(const char* name, const char* unit, double aim, std::function<double()> measure);
 };

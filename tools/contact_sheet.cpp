@@ -1,7 +1,7 @@
 // Renders twelve frames of an animated scene, evenly spaced, into one picture:
 //     contact_sheet FILE OUT.png [FIRST LAST]
-// FILE is a project file or the text of a scene, such as tests/data/flying_title.txt or waving_flag.txt. Without frames,
-// the whole timeline is shown.
+// FILE is a project file or the text of a scene, such as tests/data/flying_title.txt or waving_flag.txt. Without
+// frames, the whole timeline is shown.
 #include "anim/anim_globals.h"
 #include "anim/show_frame.h"
 #include "picture_file.h"
@@ -39,7 +39,8 @@ int main(int argc, char** argv)
     const double first = argc > 3 ? std::atof(argv[3]) : scene.animGlobals()->frameStart();
     const double last = argc > 4 ? std::atof(argv[4]) : scene.animGlobals()->frameEnd();
 
-    Picture sheet{columns * width, rows * height, std::vector<uint8_t>(size_t(columns * width * rows * height * 4), 255)};
+    Picture sheet{columns * width, rows * height,
+                  std::vector<uint8_t>(size_t(columns * width * rows * height * 4), 255)};
     VolmoSceneRenderer renderer;
     for (int i = 0; i < columns * rows; i++) {
         showFrame(&scene, first + (last - first) * i / (columns * rows - 1));

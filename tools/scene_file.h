@@ -15,7 +15,7 @@ inline bool readSceneFile(SceneX& scene, const char* path)
 {
     std::ifstream file(path, std::ios::binary);
     const std::string all{std::istreambuf_iterator<char>(file), {}};
-    const size_t begin = all.find("begin SceneX");                 // which may lie in the block of a project
+    const size_t begin = all.find("begin SceneX"); // which may lie in the block of a project
     const std::string text = all.substr(begin == all.npos ? 0 : all.find('\n', begin) + 1);
 
     const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, text.size() + 1);

@@ -34,7 +34,7 @@ static double millisecondsAFrame()
     const auto begin = std::chrono::steady_clock::now();
     for (int frame = 10; frame < 1010; frame++)
         track.evaluateAt(frame);
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();   // of 1,000 frames
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count(); // of 1,000 frames
 }
 
 static FigureBenchmark letters("300 letters in a transition", "ms a frame", 2, millisecondsAFrame);

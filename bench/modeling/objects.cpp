@@ -56,14 +56,16 @@ static void request(const SceneX& scene)
 static BenchWork firstRequest(int count)
 {
     auto scene = letters(count);
-    return {[scene] { request(*scene); }, [scene] {
-        for (int i = 0; i < scene->profileCount(); i++)
-            scene->profileAt(i)->touch();
-    }};
+    return {[scene] { request(*scene); },
+            [scene] {
+                for (int i = 0; i < scene->profileCount(); i++)
+                    scene->profileAt(i)->touch();
+            }};
 }
 
-static RatioBenchmark many("first final mesh of 400 letters / of 100 letters", 5, [] { return firstRequest(400); },
-                           [] { return firstRequest(100); });
+static RatioBenchmark many(
+    "first final mesh of 400 letters / of 100 letters", 5, [] { return firstRequest(400); },
+    [] { return firstRequest(100); });
 
 static RatioBenchmark again(
     "the same 400 letters asked again, unchanged / the first time", 0.02,

@@ -58,5 +58,6 @@ static BenchWork displayEdges(int columns, int rows)
     }};
 }
 
-static RatioBenchmark edges("edges of a grid of 160,000 faces / 16,000", 20, [] { return displayEdges(400, 400); },
-                            [] { return displayEdges(160, 100); });
+static RatioBenchmark edges(
+    "edges of a grid of 160,000 faces / 16,000", 20, [] { return displayEdges(400, 400); },
+    [] { return displayEdges(160, 100); });

@@ -25,7 +25,7 @@ static BenchWork roundTrip(int objects)
             MemCmdIO io(&holder);
             io.setInput(block, 0);
             char token[64];
-            io.readToken(token, sizeof token);                     // begin SceneX
+            io.readToken(token, sizeof token); // begin SceneX
             io.readToken(token, sizeof token);
             io.readBlock(&holder, [] {});
         }
@@ -34,5 +34,5 @@ static BenchWork roundTrip(int objects)
     }};
 }
 
-static RatioBenchmark sceneText("write, read and delete 3,000 objects / 300", 20, [] { return roundTrip(3000); },
-                                [] { return roundTrip(300); });
+static RatioBenchmark sceneText(
+    "write, read and delete 3,000 objects / 300", 20, [] { return roundTrip(3000); }, [] { return roundTrip(300); });

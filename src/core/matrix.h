@@ -27,7 +27,7 @@ public:
 
     Vec3 axis(int i) const; // row i of 0 to 2, else the zero vector
     Vec3 translation() const;
-    double volume() const; // that a cube of size 1 gets; below 0 when it is mirrored
+    double volume() const;   // that a cube of size 1 gets; below 0 when it is mirrored
     bool isIdentity() const; // to 0.00001
     int invert();            // 0, or -1 for a singular matrix, which stays as it is
 };

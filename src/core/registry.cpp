@@ -113,11 +113,13 @@ RegistryEntry* Registry::next()
 
 const std::shared_ptr<Registry>& defaultRegistry()
 {
-    static const auto& registry = []() -> auto& { // never destroyed
+    static const auto& registry = []() -> auto&
+    { // never destroyed
         auto& made = *new auto(std::make_shared<Registry>());
         made->acquire("unnamed"); // for good: destructors make such references, and must not need memory
         return made;
-    }();
+    }
+    ();
     return registry;
 }
 

@@ -451,24 +451,24 @@ void Camera::addCameraKeywords(Registry& table)
 {
     addNodeKeywords(table);
     addCommands(table, {
-        {"mode", readMode},
-        {"lens-type", readLensType},
-        {"projection", readProjection},
-        {"aspect", setting<&Camera::setAspect>},
-        {"lens", setting<&Camera::setLens>},
-        {"aperture", setting<&Camera::setAperture>},
-        {"clip", readClip},
-        {"eye", setting<&Camera::setEye>},
-        {"target", setting<&Camera::setTarget>},
-        {"distance", setting<&Camera::setDistance>},
-        {"tumble-left-right", setting<&Camera::setTumbleLeftRight>},
-        {"tumble-up-down", setting<&Camera::setTumbleUpDown>},
-        {"roll", setting<&Camera::setRoll>},
-        {"ortho-width", setting<&Camera::setOrthoWidth>},
-        {"under-scan", setting<&Camera::setUnderScan>},
-        {"scale-vertically", setting<&Camera::setScaleVertically>},
-        {"end", endBlock},
-    });
+                           {"mode", readMode},
+                           {"lens-type", readLensType},
+                           {"projection", readProjection},
+                           {"aspect", setting<&Camera::setAspect>},
+                           {"lens", setting<&Camera::setLens>},
+                           {"aperture", setting<&Camera::setAperture>},
+                           {"clip", readClip},
+                           {"eye", setting<&Camera::setEye>},
+                           {"target", setting<&Camera::setTarget>},
+                           {"distance", setting<&Camera::setDistance>},
+                           {"tumble-left-right", setting<&Camera::setTumbleLeftRight>},
+                           {"tumble-up-down", setting<&Camera::setTumbleUpDown>},
+                           {"roll", setting<&Camera::setRoll>},
+                           {"ortho-width", setting<&Camera::setOrthoWidth>},
+                           {"under-scan", setting<&Camera::setUnderScan>},
+                           {"scale-vertically", setting<&Camera::setScaleVertically>},
+                           {"end", endBlock},
+                       });
 }
 
 CameraX::CameraX(SceneX* scene, const char* name) : Camera(scene, CameraMember, name)

@@ -9,7 +9,7 @@ static TextureCache* (*textureSource)() = nullptr;
 
 int nextChangeStamp()
 {
-    changeCounter = static_cast<int>(static_cast<unsigned>(changeCounter) + 1);   // wraps after 2^32 changes
+    changeCounter = static_cast<int>(static_cast<unsigned>(changeCounter) + 1); // wraps after 2^32 changes
     return changeCounter;
 }
 

@@ -4,23 +4,33 @@
 
 class SceneX;
 class TextureCache;
-using Scene = SceneX;                     // one class, two names: forward-declare SceneX
+using Scene = SceneX; // one class, two names: forward-declare SceneX
 
 // The kind of a member. The numbers are stored in undo steps and used as refresh codes.
 enum MemberType {
-    ObjectMember = 0, ObjectXStyleMember = 1, LightMember = 2, CameraMember = 3, GroupMember = 4, ImageMapMember = 5,
-    ImageFileMember = 6, MaterialMember = 7, ProfileMember = 8, RootMember = 9, AnimGlobalsMember = 10,
-    AnimTrackMember = 11, TextBlockMember = 14
+    ObjectMember = 0,
+    ObjectXStyleMember = 1,
+    LightMember = 2,
+    CameraMember = 3,
+    GroupMember = 4,
+    ImageMapMember = 5,
+    ImageFileMember = 6,
+    MaterialMember = 7,
+    ProfileMember = 8,
+    RootMember = 9,
+    AnimGlobalsMember = 10,
+    AnimTrackMember = 11,
+    TextBlockMember = 14
 };
 
 // How fine a mesh is asked for. Passed as int.
 enum RenderQuality {
-    PreviewQuality = 0,                   // the interactive views
-    FinalQuality = 1,                     // the final render
-    FlatQuality = 2                       // flat views of outlines
+    PreviewQuality = 0, // the interactive views
+    FinalQuality = 1,   // the final render
+    FlatQuality = 2     // flat views of outlines
 };
 
-extern int changeCounter;                 // last stamp given out
+extern int changeCounter; // last stamp given out
 int nextChangeStamp();
 
 extern double currentAnimationSeconds;

@@ -21,7 +21,8 @@ int readName(CommandIO& io, CommandEnabler& member);
 int readMemberName(CommandIO& io, char name[256]);
 
 // Reads one of these words. Its number, or -1 for another one.
-template <size_t N> int readWord(CommandIO& io, const char* const (&words)[N])
+template <size_t N>
+int readWord(CommandIO& io, const char* const (&words)[N])
 {
     char word[256];
     if (!io.readToken(word, sizeof word))
@@ -40,12 +41,13 @@ struct Escaped {
     char text[256];
 };
 
-int printPath(CommandIO& io, const char* keyword, const char* path);   // the same for a path, which may be longer
+int printPath(CommandIO& io, const char* keyword, const char* path); // the same for a path, which may be longer
 // For a path that is read with FilePath::assignStripSuffix: what that would cut off a name like "sky,2,1.jpg" stays.
 int printStoredPath(CommandIO& io, const char* keyword, const char* path);
 
 // Reads one value and hands it to `use`. What can't be read is left out.
-template <class Value, class Use> int readValue(CommandIO& io, Use use)
+template <class Value, class Use>
+int readValue(CommandIO& io, Use use)
 {
     using T = std::remove_cvref_t<Value>;
     if constexpr (std::is_same_v<T, const char*>) {
@@ -66,13 +68,13 @@ template <class Value, class Use> int readValue(CommandIO& io, Use use)
         static_assert(std::is_integral_v<T>);
         int value;
         if (!io.readInt(value))
-            use(sizeof(T) == 1 ? T(value != 0) : T(value));        // bytes are switches
+            use(sizeof(T) == 1 ? T(value != 0) : T(value)); // bytes are switches
     }
     return 0;
 }
 
-template <class Class, class Value> int readSetting(CommandIO& io, CommandEnabler& object, Value Class::*field)
-    requires(!std::is_function_v<Value>)
+template <class Class, class Value>
+int readSetting(CommandIO& io, CommandEnabler& object, Value Class::*field) requires(!std::is_function_v<Value>)
 {
     return readValue<Value>(io, [&](Value value) { static_cast<Class&>(object).*field = value; });
 }
@@ -83,7 +85,8 @@ int readSetting(CommandIO& io, CommandEnabler& object, Result (Class::*setter)(V
 }
 
 // The handler of a keyword with one value, which goes to a field or to a setter of the object's class.
-template <auto Target> int setting(CommandIO& io, CommandEnabler& object)
+template <auto Target>
+int setting(CommandIO& io, CommandEnabler& object)
 {
     return readSetting(io, object, Target);
 }
@@ -98,7 +101,8 @@ int readNameSetting(CommandIO& io, CommandEnabler& object, Result (Class::*sette
     (static_cast<Class&>(object).*setter)(name);
     return 0;
 }
-template <auto Setter> int nameSetting(CommandIO& io, CommandEnabler& object)
+template <auto Setter>
+int nameSetting(CommandIO& io, CommandEnabler& object)
 {
     return readNameSetting(io, object, Setter);
 }

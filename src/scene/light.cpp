@@ -210,17 +210,18 @@ static int readAngles(CommandIO& io, CommandEnabler& light)
 Registry& LightX::keywordTable()
 {
     // "distance" is among the camera's keywords. It sets the reach, so the light's line, which comes later, wins.
-    static Registry& table = newKeywordTable(addCameraKeywords, {
-        {"type", readType},
-        {"color", setting<&LightX::setColor>},
-        {"intensity", setting<&LightX::setIntensity>},
-        {"falloff", readFalloff},
-        {"angles", readAngles},
-        {"shadow", setting<&LightX::setShadow>},
-        {"shadow-softness", setting<&LightX::setShadowSoftness>},
-        {"shadow-darkness", setting<&LightX::setShadowDarkness>},
-        {"shadowmap-xres", setting<&LightX::setShadowMapXRes>},
-        {"shadowmap-yres", setting<&LightX::setShadowMapYRes>},
-    });
+    static Registry& table =
+        newKeywordTable(addCameraKeywords, {
+                                               {"type", readType},
+                                               {"color", setting<&LightX::setColor>},
+                                               {"intensity", setting<&LightX::setIntensity>},
+                                               {"falloff", readFalloff},
+                                               {"angles", readAngles},
+                                               {"shadow", setting<&LightX::setShadow>},
+                                               {"shadow-softness", setting<&LightX::setShadowSoftness>},
+                                               {"shadow-darkness", setting<&LightX::setShadowDarkness>},
+                                               {"shadowmap-xres", setting<&LightX::setShadowMapXRes>},
+                                               {"shadowmap-yres", setting<&LightX::setShadowMapYRes>},
+                                           });
     return table;
 }

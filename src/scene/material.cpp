@@ -393,26 +393,27 @@ static void addFlagKeywords(Registry& table)
 
 Registry& MaterialX::keywordTable()
 {
-    static Registry& table = newKeywordTable(addFlagKeywords, {
-        {"name", readName},
-        {"ambient", readUsed<AmbientFlag, readAmbient>},
-        {"diffuse", readUsed<DiffuseFlag, readDiffuse>},
-        {"specular", readUsed<SpecularFlag, readSpecular>},
-        {"transparency", readUsed<TransparencyFlag, setting<&MaterialX::setTransparency>>},
-        {"reflectivity", setting<&MaterialX::setReflectivity>},
-        {"colorMap", readUsed<ColorMapFlag, readMap<ColorMap>>},
-        {"specularMap", readUsed<SpecularMapFlag, readMap<SpecularMap>>},
-        {"transparencyMap", readUsed<TransparencyMapFlag, readMap<TransparencyMap>>},
-        {"reflectionMap", readUsed<ReflectionMapFlag, readMap<ReflectionMap>>},
-        {"bumpMap", readUsed<BumpMapFlag, readMap<BumpMap>>},
-        {"style", readStyle},
-        {"lineWidth", setting<&MaterialX::setLineWidth>},
-        {"lineWidth2", setting<&MaterialX::setLineWidth2>},
-        {"respondToLighting", setting<&MaterialX::setRespondToLighting>},
-        {"thickenSilhouette", setting<&MaterialX::setThickenSilhouette>},
-        {"useHiddenFillMaterial", setting<&MaterialX::setUseHiddenFillMaterial>},
-        {"hiddenFillColor", setting<&MaterialX::setHiddenFillColor>},
-        {"end", endBlock},
-    });
+    static Registry& table = newKeywordTable(
+        addFlagKeywords, {
+                             {"name", readName},
+                             {"ambient", readUsed<AmbientFlag, readAmbient>},
+                             {"diffuse", readUsed<DiffuseFlag, readDiffuse>},
+                             {"specular", readUsed<SpecularFlag, readSpecular>},
+                             {"transparency", readUsed<TransparencyFlag, setting<&MaterialX::setTransparency>>},
+                             {"reflectivity", setting<&MaterialX::setReflectivity>},
+                             {"colorMap", readUsed<ColorMapFlag, readMap<ColorMap>>},
+                             {"specularMap", readUsed<SpecularMapFlag, readMap<SpecularMap>>},
+                             {"transparencyMap", readUsed<TransparencyMapFlag, readMap<TransparencyMap>>},
+                             {"reflectionMap", readUsed<ReflectionMapFlag, readMap<ReflectionMap>>},
+                             {"bumpMap", readUsed<BumpMapFlag, readMap<BumpMap>>},
+                             {"style", readStyle},
+                             {"lineWidth", setting<&MaterialX::setLineWidth>},
+                             {"lineWidth2", setting<&MaterialX::setLineWidth2>},
+                             {"respondToLighting", setting<&MaterialX::setRespondToLighting>},
+                             {"thickenSilhouette", setting<&MaterialX::setThickenSilhouette>},
+                             {"useHiddenFillMaterial", setting<&MaterialX::setUseHiddenFillMaterial>},
+                             {"hiddenFillColor", setting<&MaterialX::setHiddenFillColor>},
+                             {"end", endBlock},
+                         });
     return table;
 }

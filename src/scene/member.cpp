@@ -9,8 +9,7 @@
 
 static int lastNumber = 0;
 
-SceneMember::SceneMember(SceneX* scene, int type, const char* name)
-    : number(++lastNumber), m_scene(scene), m_type(type)
+SceneMember::SceneMember(SceneX* scene, int type, const char* name) : number(++lastNumber), m_scene(scene), m_type(type)
 {
     bindName(name);
     scene->addMember(this, type);

@@ -11,7 +11,7 @@
 bool segmentHitsBox(const Segment3& segment, const Box3& box)
 {
     const double low[3] = {box.xmin, box.ymin, box.zmin}, high[3] = {box.xmax, box.ymax, box.zmax};
-    double begin = 0, end = 1;                                     // the part of the segment between the planes so far
+    double begin = 0, end = 1; // the part of the segment between the planes so far
     for (int axis = 0; axis < 3; axis++) {
         const double p = segment.start.component(axis), d = segment.end.component(axis) - p;
         if (d == 0) {
@@ -77,7 +77,7 @@ DAGNode* DAGNode::child(int i) const
 void DAGNode::moveUnder(DAGNode* node)
 {
     if (DAGNode* old = parent()) {
-        int i = old->childCount() - 1;                             // scenes are cleared from the end
+        int i = old->childCount() - 1; // scenes are cleared from the end
         while (i >= 0 && !(old->m_children[i] == ref()))
             i--;
         if (i >= 0)
@@ -93,13 +93,13 @@ void DAGNode::moveInPlace(DAGNode& node)
     const Matrix4 world = worldMatrix();
     moveUnder(&node);
     Matrix4 toLocal = node.worldMatrix();
-    if (toLocal.invert())                                          // a flattened parent has no inverse
+    if (toLocal.invert()) // a flattened parent has no inverse
         return;
     Transform& placement = transform();
     const Matrix4 local = world * toLocal, held = placement.matrix();
     if (rotationDistanceSquared(local, held) <= 0.0001 && length(local.translation() - held.translation()) <= 0.001)
         return;
-    if (local.volume() * held.volume() < 0) {                      // in a mirrored group, say: the scale must tell it
+    if (local.volume() * held.volume() < 0) { // in a mirrored group, say: the scale must tell it
         const Vec3& scale = placement.scale();
         placement.setScale({-scale.x, scale.y, scale.z});
     }
@@ -166,7 +166,7 @@ Box3 DAGNode::localBounds(int)
 
 Box3 DAGNode::worldBounds()
 {
-    const Box3 bounds = geometryBounds(PreviewQuality);            // first: a new mesh may move the pivot
+    const Box3 bounds = geometryBounds(PreviewQuality); // first: a new mesh may move the pivot
     return transformBox(bounds, worldMatrix());
 }
 
@@ -202,7 +202,10 @@ int DAGNode::write(CommandIO& io)
     SceneMember::write(io);
     io.print("enabled %d\n", isEnabled());
     Transform& placement = transform();
-    const struct { const char* keyword; Vec3 value; } lines[] = {
+    const struct {
+        const char* keyword;
+        Vec3 value;
+    } lines[] = {
         {"translate", placement.translation()},
         {"rotate", placement.rotation()},
         {"scale", placement.scale()},
@@ -214,7 +217,8 @@ int DAGNode::write(CommandIO& io)
 }
 
 // Parts are set in the field itself: transform() of a camera would make them anew from its settings.
-template <auto Setter> int DAGNode::readPart(CommandIO& io, CommandEnabler& node)
+template <auto Setter>
+int DAGNode::readPart(CommandIO& io, CommandEnabler& node)
 {
     Vec3 value;
     if (io.readVec3(value))
@@ -226,26 +230,28 @@ template <auto Setter> int DAGNode::readPart(CommandIO& io, CommandEnabler& node
 void DAGNode::addNodeKeywords(Registry& table)
 {
     addCommands(table, {
-        {"name", readName},
-        {"translate", readPart<&Transform::setTranslation>},
-        {"rotate", readPart<&Transform::setRotation>},
-        {"scale", readPart<&Transform::setScale>},
-        {"origin", readPart<&Transform::setOrigin>},
-        {"parent", [](CommandIO& io, CommandEnabler& node) {
-            char name[256];
-            if (readMemberName(io, name))
-                return -1;
-            static_cast<DAGNode&>(node).attach(name);
-            return 0;
-        }},
-        {"enabled", [](CommandIO& io, CommandEnabler& node) {
-            int on;
-            if (io.readInt(on))
-                return -1;
-            static_cast<DAGNode&>(node).setFlag(!on, Disabled);
-            return 0;
-        }},
-    });
+                           {"name", readName},
+                           {"translate", readPart<&Transform::setTranslation>},
+                           {"rotate", readPart<&Transform::setRotation>},
+                           {"scale", readPart<&Transform::setScale>},
+                           {"origin", readPart<&Transform::setOrigin>},
+                           {"parent",
+                            [](CommandIO& io, CommandEnabler& node) {
+                                char name[256];
+                                if (readMemberName(io, name))
+                                    return -1;
+                                static_cast<DAGNode&>(node).attach(name);
+                                return 0;
+                            }},
+                           {"enabled",
+                            [](CommandIO& io, CommandEnabler& node) {
+                                int on;
+                                if (io.readInt(on))
+                                    return -1;
+                                static_cast<DAGNode&>(node).setFlag(!on, Disabled);
+                                return 0;
+                            }},
+                       });
 }
 
 // ---- Root and Group
@@ -255,10 +261,12 @@ Root::Root(SceneX* scene) : DAGNode(scene, RootMember, "root") {}
 Registry& Root::keywordTable()
 {
     static Registry& table = newKeywordTable(addNodeKeywords, {
-        {"name", [](CommandIO& io, CommandEnabler& root) {
-            return setting<&SceneX::setName>(io, *static_cast<Root&>(root).scene());
-        }},
-    });
+                                                                  {"name",
+                                                                   [](CommandIO& io, CommandEnabler& root) {
+                                                                       return setting<&SceneX::setName>(
+                                                                           io, *static_cast<Root&>(root).scene());
+                                                                   }},
+                                                              });
     return table;
 }
 

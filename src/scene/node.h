@@ -25,14 +25,14 @@ public:
     // All but the root start under the scene's root. Copies take placement and flags along, but no children.
     DAGNode(SceneX* scene, int type, const char* name);
     DAGNode(SceneX* scene, int type, const char* name, DAGNode& other);
-    DAGNode(SceneX* scene, DAGNode& other);                       // a copy for any copy mode
-    ~DAGNode() override;                                          // its children move to its parent and stay in place
+    DAGNode(SceneX* scene, DAGNode& other); // a copy for any copy mode
+    ~DAGNode() override;                    // its children move to its parent and stay in place
 
     int write(CommandIO& io) override;
 
-    DAGNode* parent() const { return memberAs<DAGNode>(m_parent); }   // null for the root only
+    DAGNode* parent() const { return memberAs<DAGNode>(m_parent); } // null for the root only
     int childCount() const { return m_children.count(); }
-    DAGNode* child(int i) const;                                  // null for one that is gone
+    DAGNode* child(int i) const; // null for one that is gone
 
     // Moves the node under another one and keeps its place in the world. Throws std::bad_alloc, and changes nothing,
     // when there is no such node or when it is this one or lies below it.
@@ -42,13 +42,13 @@ public:
     void attach(const char* parentName);
 
     virtual Transform& transform() { return m_transform; }
-    Matrix4 worldMatrix();                                        // computed anew at every call
-    virtual void copyTransform(DAGNode& other);                   // flags and placement
+    Matrix4 worldMatrix();                      // computed anew at every call
+    virtual void copyTransform(DAGNode& other); // flags and placement
 
-    virtual Box3 geometryBounds(int quality);                     // in the node's own coordinates
+    virtual Box3 geometryBounds(int quality); // in the node's own coordinates
     virtual Box3 localBounds(int quality);
-    Box3 worldBounds();                                           // of the preview
-    bool hitTest(const Segment3& segment);                        // segment in the world against the box alone
+    Box3 worldBounds();                    // of the preview
+    bool hitTest(const Segment3& segment); // segment in the world against the box alone
 
     // Moves the pivot to the middle of the children (flat: with z = 0) and nothing in the world. -1 without children.
     int centerOnChildren(bool flat);
@@ -59,16 +59,17 @@ public:
     bool isVisible() const { return !(m_flags & (Disabled | Hidden)); }
 
 protected:
-    virtual void placementRead() {}                               // the world matrix was computed: it may have changed
-    static void addNodeKeywords(Registry& table);                 // "name" to "enabled"
+    virtual void placementRead() {}               // the world matrix was computed: it may have changed
+    static void addNodeKeywords(Registry& table); // "name" to "enabled"
 
     Transform m_transform;
 
 private:
     DAGNode& checkedParent(const NamedRef& reference) const;
-    void moveUnder(DAGNode* parent);                              // changes the links alone
+    void moveUnder(DAGNode* parent); // changes the links alone
     void moveInPlace(DAGNode& parent);
-    template <auto Setter> static int readPart(CommandIO& io, CommandEnabler& node);
+    template <auto Setter>
+    static int readPart(CommandIO& io, CommandEnabler& node);
 
     NamedRef m_parent;
     Array<NamedRef> m_children;

@@ -11,8 +11,9 @@
 static double newObjectsHardShadingAngle = 40;
 
 Object::Object(SceneX* scene, const char* name)
-    : DAGNode(scene, ObjectMember, name), hardShadingAngle(newObjectsHardShadingAngle),
-      m_ports{{this, PreviewQuality}, {this, FinalQuality}, {this, FlatQuality}}
+    : DAGNode(scene, ObjectMember, name), hardShadingAngle(newObjectsHardShadingAngle), m_ports{{this, PreviewQuality},
+                                                                                                {this, FinalQuality},
+                                                                                                {this, FlatQuality}}
 {
 }
 
@@ -81,7 +82,7 @@ DisplayGeometry* Object::displayGeometry(int quality, const DisplayGeometrySetti
 
 const ElementData* Object::elementInterp(int quality)
 {
-    rebuild(quality);                                              // first: a new mesh may move the pivot
+    rebuild(quality); // first: a new mesh may move the pivot
     ElementInterpPort& port = m_ports[portSet(quality)].elements;
     m_elements = static_cast<ElementData*>(port.getWith(WorldCoordinateSettings(worldMatrix())));
     return m_elements;
@@ -109,7 +110,7 @@ Box3 Object::localBounds(int quality)
 
 Box3 Object::qualityWorldBounds(int quality)
 {
-    const Box3 box = localBounds(quality);                         // first: a new mesh may move the pivot
+    const Box3 box = localBounds(quality); // first: a new mesh may move the pivot
     return transformBox(box, worldMatrix());
 }
 
@@ -322,7 +323,8 @@ int Object::write(CommandIO& io)
     return io.print("hardShadingAngle %f\n", hardShadingAngle);
 }
 
-template <int Count> static int skipTokens(CommandIO& io, CommandEnabler&)
+template <int Count>
+static int skipTokens(CommandIO& io, CommandEnabler&)
 {
     char token[256];
     for (int i = 0; i < Count; i++)
@@ -330,7 +332,8 @@ template <int Count> static int skipTokens(CommandIO& io, CommandEnabler&)
     return 0;
 }
 
-template <auto Setter, int Fallback> static int readFlatness(CommandIO& io, CommandEnabler& object)
+template <auto Setter, int Fallback>
+static int readFlatness(CommandIO& io, CommandEnabler& object)
 {
     return readValue<double>(io, [&](double flatness) {
         (static_cast<Object&>(object).*Setter)(smoothnessFromFlatness(flatness, Fallback));
@@ -341,26 +344,34 @@ void Object::addObjectKeywords(Registry& table)
 {
     addNodeKeywords(table);
     addCommands(table, {
-        {"hardShadingAngle", [](CommandIO& io, CommandEnabler& object) {
-            return readValue<double>(io, [&](double angle) {
-                static_cast<Object&>(object).setHardShadingAngle(angle, false);
-            });
-        }},
-        {"selected", [](CommandIO& io, CommandEnabler& object) {
-            return readValue<bool>(io, [&](bool on) {
-                SceneMember& member = static_cast<Object&>(object);
-                if (on)
-                    member.scene()->addToSelection(&member, true);
-            });
-        }},
-        {"flatPreview", readFlatness<&Object::setSmoothnessPreview, 20>},
-        {"flatRender", readFlatness<&Object::setSmoothnessRender, 50>},
-        {"smoothnessPreview", setting<&Object::setSmoothnessPreview>},
-        {"smoothnessRender", setting<&Object::setSmoothnessRender>},
-        // The texture placement of older files
-        {"mapAutoFit", skipTokens<1>}, {"mapType", skipTokens<1>}, {"mapProportional", skipTokens<1>},
-        {"mapRepeatX", skipTokens<1>}, {"mapRepeatY", skipTokens<1>},
-        {"mapMirrorX", skipTokens<1>}, {"mapMirrorY", skipTokens<1>},
-        {"mapScale", skipTokens<3>}, {"mapPosition", skipTokens<3>}, {"mapRotation", skipTokens<3>},
-    });
+                           {"hardShadingAngle",
+                            [](CommandIO& io, CommandEnabler& object) {
+                                return readValue<double>(io, [&](double angle) {
+                                    static_cast<Object&>(object).setHardShadingAngle(angle, false);
+                                });
+                            }},
+                           {"selected",
+                            [](CommandIO& io, CommandEnabler& object) {
+                                return readValue<bool>(io, [&](bool on) {
+                                    SceneMember& member = static_cast<Object&>(object);
+                                    if (on)
+                                        member.scene()->addToSelection(&member, true);
+                                });
+                            }},
+                           {"flatPreview", readFlatness<&Object::setSmoothnessPreview, 20>},
+                           {"flatRender", readFlatness<&Object::setSmoothnessRender, 50>},
+                           {"smoothnessPreview", setting<&Object::setSmoothnessPreview>},
+                           {"smoothnessRender", setting<&Object::setSmoothnessRender>},
+                           // The texture placement of older files
+                           {"mapAutoFit", skipTokens<1>},
+                           {"mapType", skipTokens<1>},
+                           {"mapProportional", skipTokens<1>},
+                           {"mapRepeatX", skipTokens<1>},
+                           {"mapRepeatY", skipTokens<1>},
+                           {"mapMirrorX", skipTokens<1>},
+                           {"mapMirrorY", skipTokens<1>},
+                           {"mapScale", skipTokens<3>},
+                           {"mapPosition", skipTokens<3>},
+                           {"mapRotation", skipTokens<3>},
+                       });
 }

@@ -32,9 +32,9 @@ bool DisplayGeometrySettings::differs(const Settings& settings) const
         return true;
     if (requests & (CartoonCoordinates | SortedPolygons) && rotationDistanceSquared(matrix, held.matrix) != 0)
         return true;
-    return (requests & CartoonCoordinates && farApart(viewDirection, held.viewDirection))
-        || (requests & CutFaces && farApart(cellSize, held.cellSize))
-        || (requests & SortedPolygons && farApart(eye, held.eye));
+    return (requests & CartoonCoordinates && farApart(viewDirection, held.viewDirection)) ||
+           (requests & CutFaces && farApart(cellSize, held.cellSize)) ||
+           (requests & SortedPolygons && farApart(eye, held.eye));
 }
 
 std::unique_ptr<Settings> DisplayGeometrySettings::clone() const
@@ -67,7 +67,7 @@ void DisplayGeometry::buildEdges()
 NormalTransform::NormalTransform(const Matrix4& world)
 {
     const Vec3 a = world.axis(0), b = world.axis(1), c = world.axis(2);
-    const double volume = world.volume(), scale = volume != 0 ? 1 / volume : 1;        // 0: a flattened object
+    const double volume = world.volume(), scale = volume != 0 ? 1 / volume : 1; // 0: a flattened object
     x = cross(b, c) * scale;
     y = cross(c, a) * scale;
     z = cross(a, b) * scale;
@@ -114,7 +114,7 @@ bool DisplayGeometryPort::compute(Settings* settings)
         return false;
     const int requests = wanted->requests & ~DisplayGeometrySettings::Once;
     const Array<Vec3f>* facing = wanted->facing;
-    wanted->requests = requests & ~DisplayGeometrySettings::Silhouette;   // its input is good for this time only
+    wanted->requests = requests & ~DisplayGeometrySettings::Silhouette; // its input is good for this time only
     wanted->facing = nullptr;
     const auto* mesh = geometryInput.pull<PackedObjDB>();
     if (!mesh)
@@ -237,7 +237,8 @@ bool ElementInterpPort::compute(Settings* settings)
     return m_data.mesh && m_data.points && m_data.normals && m_data.gradients;
 }
 
-static constexpr const char* portNames[3][6] = {                   // by RenderQuality
+static constexpr const char* portNames[3][6] = {
+    // by RenderQuality
     {"PreviewBounds", "PreviewDisplayGeometry", "PreviewWorldVertex", "PreviewWorldNormal", "PreviewGradients",
      "PreviewElementInterp"},
     {"RenderBounds", "RenderDisplayGeometry", "RenderWorldVertex", "RenderWorldNormal", "RenderGradients",

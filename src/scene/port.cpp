@@ -4,7 +4,8 @@
 
 #include <cstdio>
 
-template <class T> static void removeFrom(Array<T*>& list, T* item)
+template <class T>
+static void removeFrom(Array<T*>& list, T* item)
 {
     const int i = list.indexOf(item);
     if (i >= 0)
@@ -122,8 +123,8 @@ bool InputPort::isCurrent()
 {
     if (!m_port)
         return false;
-    if (m_settings)                                                // the source may hold results for several settings
+    if (m_settings) // the source may hold results for several settings
         m_port->setSettings(*m_settings);
-    const bool upToDate = m_port->isUpToDate();                    // may take over a later stamp
+    const bool upToDate = m_port->isUpToDate(); // may take over a later stamp
     return upToDate && static_cast<unsigned>(m_owner->m_changeStamp) > static_cast<unsigned>(m_port->m_changeStamp);
 }

@@ -20,10 +20,10 @@ SceneX::~SceneX()
 {
     m_undo.reset();
     m_selection.clear();
-    m_root.reset();                                                // first: no node is moved then when its parent goes
+    m_root.reset(); // first: no node is moved then when its parent goes
     for (int type : {ObjectXStyleMember, CameraMember, LightMember, AnimTrackMember, TextBlockMember, ObjectMember,
                      ProfileMember, GroupMember, MaterialMember, ImageMapMember, ImageFileMember})
-        while (members(type).count())                              // a member may take others along
+        while (members(type).count()) // a member may take others along
             delete *members(type).fromEnd(0);
 }
 
@@ -66,7 +66,7 @@ void SceneX::uniqueNameAgainst(const SceneX* other, char name[256]) const
         stem--;
     if (stem <= 1)
         stem = length;
-    const bool numbered = !stem || name[stem - 1] == '.';          // only a number after a dot is replaced
+    const bool numbered = !stem || name[stem - 1] == '.'; // only a number after a dot is replaced
     if (!numbered)
         stem = length;
 
@@ -110,7 +110,7 @@ void SceneX::insertMember(SceneMember* member, int type, int i)
 void SceneX::removeMember(SceneMember* member, int type)
 {
     Array<SceneMember*>& list = members(type);
-    int i = list.count() - 1;                                      // lists are cleared from the end
+    int i = list.count() - 1; // lists are cleared from the end
     while (i >= 0 && list[i] != member)
         i--;
     if (i >= 0)
@@ -120,7 +120,12 @@ void SceneX::removeMember(SceneMember* member, int type)
 void SceneX::deleteMember(SceneMember* member)
 {
     switch (member->memberType()) {
-    case ObjectMember: case LightMember: case CameraMember: case GroupMember: case ProfileMember: case AnimTrackMember:
+    case ObjectMember:
+    case LightMember:
+    case CameraMember:
+    case GroupMember:
+    case ProfileMember:
+    case AnimTrackMember:
     case TextBlockMember:
         delete member;
     }
@@ -130,7 +135,7 @@ void SceneX::connectAllPorts()
 {
     for (int type : {CameraMember, ObjectMember, LightMember, GroupMember, ProfileMember, MaterialMember,
                      ImageMapMember, ImageFileMember, ObjectXStyleMember, AnimTrackMember, TextBlockMember})
-        for (int i = 0; i < members(type).count(); i++)            // flags add members meanwhile
+        for (int i = 0; i < members(type).count(); i++) // flags add members meanwhile
             members(type)[i]->connectPorts();
 }
 
@@ -138,7 +143,7 @@ Box3 SceneX::sceneBounds() const
 {
     Box3 box;
     for (int type : {ObjectMember, LightMember})
-        for (int i = 0; i < members(type).count(); i++)            // flags add members meanwhile
+        for (int i = 0; i < members(type).count(); i++) // flags add members meanwhile
             box.merge(static_cast<DAGNode*>(members(type)[i])->worldBounds());
     return box;
 }

@@ -25,14 +25,15 @@
 
 // ---- Members by class name
 
-template <class T> static SceneMember* make(SceneX* scene, const char* name)
+template <class T>
+static SceneMember* make(SceneX* scene, const char* name)
 {
     return new T(scene, name);
 }
 
 static const struct MemberClass {
     const char* className;
-    const char* temporaryName;                                     // a number follows
+    const char* temporaryName; // a number follows
     SceneMember* (*make)(SceneX* scene, const char* name);
 } memberClasses[] = {
     {"TextBlock", "text_block", make<TextBlock>},
@@ -74,7 +75,8 @@ SceneMember* makeAnimGlobals(SceneX* scene)
 
 // ---- Reading
 
-template <void (SceneX::*Select)(SceneMember*)> static int readSelection(CommandIO& io, CommandEnabler& object)
+template <void (SceneX::*Select)(SceneMember*)>
+static int readSelection(CommandIO& io, CommandEnabler& object)
 {
     SceneX& scene = static_cast<SceneX&>(object);
     char name[256];
@@ -91,7 +93,7 @@ static int beginMember(CommandIO& io, CommandEnabler& object)
     char className[256];
     if (io.readToken(className, sizeof className))
         return -1;
-    SceneMember* member = scene.animGlobals<SceneMember>();        // there is only one
+    SceneMember* member = scene.animGlobals<SceneMember>(); // there is only one
     if (std::strcmp(className, "AnimGlobals"))
         member = makeMember(&scene, className);
     if (!member)
@@ -123,15 +125,17 @@ Registry& SceneX::keywordTable()
         {"selectToggle", readSelection<&SceneX::toggleSelect>},
         {"begin", beginMember},
         {"end", endScene},
-        {"delete", [](CommandIO&, CommandEnabler& scene) {
-            static_cast<SceneX&>(scene).deleteSelection();
-            return 0;
-        }},
+        {"delete",
+         [](CommandIO&, CommandEnabler& scene) {
+             static_cast<SceneX&>(scene).deleteSelection();
+             return 0;
+         }},
         {"query", writeQuery},
-        {"dump", [](CommandIO& io, CommandEnabler& scene) {
-            scene.write(io);
-            return 0;
-        }},
+        {"dump",
+         [](CommandIO& io, CommandEnabler& scene) {
+             scene.write(io);
+             return 0;
+         }},
         {"?", writeQuery},
     });
     return table;
@@ -144,24 +148,26 @@ int SceneX::write(CommandIO& io)
     io.print("name \"%s\"\n", Escaped(m_name).text);
     if (animGlobals()->isModified())
         animGlobals()->writeBlock(io);
-    writeMembers(io, {CameraMember, ImageFileMember, ImageMapMember, MaterialMember, TextBlockMember,
-                      ObjectXStyleMember, GroupMember, ObjectMember, LightMember, ProfileMember, AnimTrackMember},
+    writeMembers(io,
+                 {CameraMember, ImageFileMember, ImageMapMember, MaterialMember, TextBlockMember, ObjectXStyleMember,
+                  GroupMember, ObjectMember, LightMember, ProfileMember, AnimTrackMember},
                  &SceneMember::marked);
     return 0;
 }
 
 int SceneX::writePartial(CommandIO& io)
 {
-    writeMembers(io, {ImageFileMember, ImageMapMember, MaterialMember, TextBlockMember, ObjectXStyleMember,
-                      ObjectMember, ProfileMember},
+    writeMembers(io,
+                 {ImageFileMember, ImageMapMember, MaterialMember, TextBlockMember, ObjectXStyleMember, ObjectMember,
+                  ProfileMember},
                  &SceneMember::saveFlag);
     return 0;
 }
 
-void SceneX::writeMembers(CommandIO& io, std::initializer_list<int> types, unsigned char SceneMember::* wanted)
+void SceneX::writeMembers(CommandIO& io, std::initializer_list<int> types, unsigned char SceneMember::*wanted)
 {
     std::unordered_set<SceneMember*> written;
-    Array<SceneMember*> line;                                      // a node and those above it that aren't written yet
+    Array<SceneMember*> line; // a node and those above it that aren't written yet
     for (int type : types)
         for (SceneMember* member : members(type)) {
             for (SceneMember* m = member; m && (writeAll || m->*wanted) && m != m_root.get() && !written.count(m);) {

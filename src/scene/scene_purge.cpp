@@ -7,9 +7,9 @@
 
 #include <algorithm>
 
-static constexpr int listedTypes[] = {ObjectMember, ObjectXStyleMember, LightMember, CameraMember, GroupMember,
-                                      ImageMapMember, ImageFileMember, MaterialMember, ProfileMember, AnimTrackMember,
-                                      TextBlockMember};
+static constexpr int listedTypes[] = {ObjectMember,  ObjectXStyleMember, LightMember,     CameraMember,
+                                      GroupMember,   ImageMapMember,     ImageFileMember, MaterialMember,
+                                      ProfileMember, AnimTrackMember,    TextBlockMember};
 
 static void markAll(const SceneX& scene, int type)
 {
@@ -40,7 +40,10 @@ void SceneX::markUsedMembers(int flags)
             markAll(*this, type);
     for (int type : {GroupMember, CameraMember, LightMember})
         markAll(*this, type);
-    const struct { const char* name; int type; } defaults[] = {
+    const struct {
+        const char* name;
+        int type;
+    } defaults[] = {
         {"defaultMtl", MaterialMember},
         {"defaultObjXStyle", ObjectXStyleMember},
         {"defaultBGImageMap", ImageMapMember},
@@ -55,17 +58,20 @@ bool SceneX::isMemberUsed(SceneMember* member)
     clearMarks();
     markKeptMembers();
     switch (member->memberType()) {
-    case ImageMapMember: case ImageFileMember:
+    case ImageMapMember:
+    case ImageFileMember:
         markAll(*this, MaterialMember);
         return member->marked;
-    case MaterialMember: case ProfileMember:
+    case MaterialMember:
+    case ProfileMember:
         markAll(*this, ObjectMember);
         markAll(*this, ObjectXStyleMember);
         return member->marked;
     case ObjectXStyleMember:
         markAll(*this, ObjectMember);
         return member->marked;
-    case RootMember: case AnimGlobalsMember:
+    case RootMember:
+    case AnimGlobalsMember:
         return false;
     default:
         return true;
@@ -106,7 +112,7 @@ void SceneX::deleteUnusedMembers(int flags)
 void SceneX::deleteUnmarked(int type)
 {
     const Array<SceneMember*>& list = members(type);
-    for (int i = list.count() - 1; i >= 0; i = std::min(i, list.count()) - 1)   // one may take others along
+    for (int i = list.count() - 1; i >= 0; i = std::min(i, list.count()) - 1) // one may take others along
         if (!list[i]->marked)
             delete list[i];
 }

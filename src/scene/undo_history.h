@@ -15,9 +15,9 @@ class SceneMember;
 // A member that a step concerns, and its parent, by their numbers in the live scene.
 struct UndoEntry {
     int member = 0;
-    SceneMember* copy = nullptr;           // in the snapshot; null: the member wasn't there
-    int parent = 0;                        // of a node
-    int position = -1;                     // in the scene's list of its kind; -1: it doesn't matter
+    SceneMember* copy = nullptr; // in the snapshot; null: the member wasn't there
+    int parent = 0;              // of a node
+    int position = -1;           // in the scene's list of its kind; -1: it doesn't matter
 };
 
 struct UndoLevel {
@@ -26,8 +26,8 @@ struct UndoLevel {
     UndoLevel(UndoLevel&&);
     UndoLevel& operator=(UndoLevel&&);
 
-    int kind = 3;                          // the recorder's kind of step
-    int tag = 0;                           // a second word of the recorder's
+    int kind = 3; // the recorder's kind of step
+    int tag = 0;  // a second word of the recorder's
     std::unique_ptr<SceneX> snapshot;
     std::vector<UndoEntry> entries;
 };
@@ -37,20 +37,20 @@ class UndoHistory
 public:
     UndoHistory() { setLength(5); }
 
-    void setLength(int n);                 // all steps are lost; 0 or less: nothing is recorded
-    int claimLevel();                      // drops the redo steps and, when full, the oldest step; -1 without levels
-    void setLevel(int i, int kind, int tag, SceneX* snapshot);   // the level owns the snapshot
-    int levelCount() const { return static_cast<int>(m_levels.size()); }   // length + 1, or 0
+    void setLength(int n); // all steps are lost; 0 or less: nothing is recorded
+    int claimLevel();      // drops the redo steps and, when full, the oldest step; -1 without levels
+    void setLevel(int i, int kind, int tag, SceneX* snapshot);           // the level owns the snapshot
+    int levelCount() const { return static_cast<int>(m_levels.size()); } // length + 1, or 0
     UndoLevel& level(int i) { return m_levels[i]; }
     void swapLevels(int i, int j);
-    void clearLevel(int i);                // snapshot and entries; an index without a level is ignored
+    void clearLevel(int i); // snapshot and entries; an index without a level is ignored
     void dropRedo();
     void clearAll();
 
     int length = 0;
-    int current = 0;                       // undo steps held, and the level that the next one goes into
+    int current = 0; // undo steps held, and the level that the next one goes into
     int redoCount = 0;
 
 private:
-    std::vector<UndoLevel> m_levels;       // length + 1, or none
+    std::vector<UndoLevel> m_levels; // length + 1, or none
 };

@@ -77,7 +77,10 @@ TEST(String, SplitsAtDelimitersAndIntoWords)
     Array<String> pieces;
     const struct {
         const char *text, *pieces, *words;
-    } cases[] = {{"a,,b", "a||b|", "a,,b|"}, {"a,", "a||", "a,|"}, {"", "|", ""}, {"  one\ttwo \n", "  one\ttwo \n|", "one|two|"}};
+    } cases[] = {{"a,,b", "a||b|", "a,,b|"},
+                 {"a,", "a||", "a,|"},
+                 {"", "|", ""},
+                 {"  one\ttwo \n", "  one\ttwo \n|", "one|two|"}};
     for (const auto& c : cases) {
         String(c.text).split(";,", pieces);
         EXPECT_EQ(joined(pieces), c.pieces);

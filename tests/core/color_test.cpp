@@ -33,7 +33,8 @@ TEST(Color, IsClampedBeforeItIsCut)
     const struct {
         float value;
         int stored;
-    } cases[] = {{0.5f, 128}, {0.999f, 255}, {1, 255}, {1e20f, 255}, {-0.2f, 0}, {-1e20f, 0}, {NAN, 0}, {INFINITY, 255}};
+    } cases[] = {{0.5f, 128}, {0.999f, 255}, {1, 255}, {1e20f, 255},
+                 {-0.2f, 0},  {-1e20f, 0},   {NAN, 0}, {INFINITY, 255}};
     for (const auto& c : cases) {
         uint8_t rgb[3];
         rgbToRGB8({c.value, 0, 0, 1}, rgb);

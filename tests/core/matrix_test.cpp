@@ -7,7 +7,8 @@
 
 static void expectNear(const Vec3& a, const Vec3& b)
 {
-    EXPECT_NEAR(length(a - b), 0, 1e-6) << a.x << " " << a.y << " " << a.z << ", not " << b.x << " " << b.y << " " << b.z;
+    EXPECT_NEAR(length(a - b), 0, 1e-6) << a.x << " " << a.y << " " << a.z << ", not " << b.x << " " << b.y << " "
+                                        << b.z;
 }
 
 TEST(Matrix, EulerAnglesGiveTheirRotationBack)
@@ -20,7 +21,8 @@ TEST(Matrix, EulerAnglesGiveTheirRotationBack)
                     double ax, ay, az;
                     first.setEulerRotation(x, y, z, order).getEulerRotation(ax, ay, az, order);
                     second.setEulerRotation(ax, ay, az, order);
-                    ASSERT_LT(rotationDistanceSquared(first, second), 1e-12) << order << " " << x << " " << y << " " << z;
+                    ASSERT_LT(rotationDistanceSquared(first, second), 1e-12)
+                        << order << " " << x << " " << y << " " << z;
                 }
 }
 
@@ -28,10 +30,10 @@ TEST(Matrix, LastLetterOfTheOrderTurnsFirst)
 {
     const Vec3 x(1, 0, 0), y(0, 1, 0), z(0, 0, 1);
     expectNear(y * Matrix4().setEulerRotation(90, 0, 0), z);
-    expectNear(x * Matrix4().setEulerRotation(90, 0, 90), z);         // about z to y, then about x to z
-    expectNear(x * Matrix4().setEulerRotation(90, 0, 90, "zyx"), y);  // about x first: stays
+    expectNear(x * Matrix4().setEulerRotation(90, 0, 90), z);        // about z to y, then about x to z
+    expectNear(x * Matrix4().setEulerRotation(90, 0, 90, "zyx"), y); // about x first: stays
     expectNear(x * Matrix4().setEulerRotation(90, 0, 90, "XYZ"), z);
-    expectNear(x * Matrix4().setEulerRotation(90, 0, 90, "x-z"), y);  // a foreign letter ends the order
+    expectNear(x * Matrix4().setEulerRotation(90, 0, 90, "x-z"), y); // a foreign letter ends the order
     EXPECT_TRUE(Matrix4().setEulerRotation(90, 0, 90, "").isIdentity());
 
     double ax, ay, az;
@@ -50,7 +52,8 @@ TEST(Matrix, AxisAngleFollowsTheRightHand)
 
 TEST(Matrix, ProductsAndInverseMayReplaceTheirArguments)
 {
-    Matrix4 m = Matrix4().setScale(2, 4, 8) * Matrix4().setEulerRotation(10, 20, 30) * Matrix4().setTranslation(1, 2, 3);
+    Matrix4 m =
+        Matrix4().setScale(2, 4, 8) * Matrix4().setEulerRotation(10, 20, 30) * Matrix4().setTranslation(1, 2, 3);
     const Vec3 p(5, -6, 7), moved = p * m;
     Vec3 point = p;
     transformPoint(point, m, point);
@@ -76,7 +79,8 @@ TEST(Angles, AreWrapped)
     const double infinity = std::numeric_limits<double>::infinity();
     const struct {
         double angle, wrapped;
-    } cases[] = {{-30, 330}, {360, 0}, {725, 5}, {-1e-20, 0}, {3.6e300, std::fmod(3.6e300, 360)}, {infinity, 0}, {NAN, 0}};
+    } cases[] = {{-30, 330},    {360, 0}, {725, 5}, {-1e-20, 0}, {3.6e300, std::fmod(3.6e300, 360)},
+                 {infinity, 0}, {NAN, 0}};
     for (const auto& c : cases)
         EXPECT_EQ(wrapDegrees(c.angle), c.wrapped) << c.angle;
 }

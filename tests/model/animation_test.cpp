@@ -109,11 +109,11 @@ TEST(Animation, TransitionCascades)
         for (int i = 0; i < 3; i++)
             expectNear(row.at(i).translation(), c.places[i], 1e-4, std::to_string(c.frame).c_str());
     }
-    row.track.evaluateAt(9.5);                                     // between two segments
+    row.track.evaluateAt(9.5); // between two segments
     EXPECT_GT(row.at(0).translation().x, -100);
     EXPECT_EQ(row.at(1).translation(), Vec3(0, 0, 0));
 
-    row.track.deleteSegment(1);                                    // the pose before a gap holds
+    row.track.deleteSegment(1); // the pose before a gap holds
     row.track.evaluateAt(15);
     EXPECT_EQ(row.at(0).translation(), Vec3(-100, 0, 0));
 }
@@ -137,8 +137,8 @@ TEST(Animation, ObjectsStartInTheirOrder)
     const struct {
         int launchType;
         int first;
-    } cases[] = {{S::Birth, 0}, {S::ReverseBirth, 2}, {S::Selection, 1}, {S::ReverseSelection, 2}, {S::TopToBottom, 1},
-                 {S::BottomToTop, 2}, {S::LeftToRight, 0}, {S::RightToLeft, 2}};
+    } cases[] = {{S::Birth, 0},       {S::ReverseBirth, 2}, {S::Selection, 1},   {S::ReverseSelection, 2},
+                 {S::TopToBottom, 1}, {S::BottomToTop, 2},  {S::LeftToRight, 0}, {S::RightToLeft, 2}};
     for (const auto& c : cases) {
         Way row;
         AnimPose& start = static_cast<AnimPose&>(*row.track.segment(0));
@@ -158,7 +158,7 @@ TEST(Animation, ObjectsStartInTheirOrder)
     row.way.length = 7;
     row.way.sequence.startEase = row.way.sequence.endEase = 50;
     row.way.sequence.easeAmount = 100;
-    row.track.evaluateAt(11);                                      // a quarter of the time
+    row.track.evaluateAt(11); // a quarter of the time
     EXPECT_NEAR(row.at(1).translation().x, 60 * 0.125, 1e-9);
 }
 
@@ -217,25 +217,39 @@ TEST(Animation, PosesKeepWhatWasMovedByHand)
         {"center", [](AnimPose& p) { p.settings.moveToCenter = true; }},
         {"shuffle", [](AnimPose& p) { p.settings.shuffleType = -1; }},
         {"scatter", [](AnimPose& p) { p.settings.randomizeDistance = 50; }},
-        {"turned", [](AnimPose& p) { p.settings.localCenterRotation = {20, 370, -40}; }},
-        {"all turned", [](AnimPose& p) { p.settings.globalCenterRotation = {20, 30, -40}; }},
-        {"sized", [](AnimPose& p) { p.settings.localScale = {50, 200, -100}; }},
-        {"all sized", [](AnimPose& p) { p.settings.globalScale = {50, 200, 100}; }},
+        {"turned",
+         [](AnimPose& p) {
+             p.settings.localCenterRotation = {20, 370, -40};
+         }},
+        {"all turned",
+         [](AnimPose& p) {
+             p.settings.globalCenterRotation = {20, 30, -40};
+         }},
+        {"sized",
+         [](AnimPose& p) {
+             p.settings.localScale = {50, 200, -100};
+         }},
+        {"all sized",
+         [](AnimPose& p) {
+             p.settings.globalScale = {50, 200, 100};
+         }},
         {"lines", [](AnimPose& p) { p.settings.distributeType = S::VerticalLine; }},
         {"circle", [](AnimPose& p) { p.settings.distributeType = S::CircleY; }},
         {"square", [](AnimPose& p) { p.settings.distributeType = S::Square; }},
         {"cylinder", [](AnimPose& p) { p.settings.distributeType = S::CylinderWrap; }},
-        {"group", [](AnimPose& p) {
-            Array<SceneMember*> objects;
-            p.elementObjects(objects);
-            objects.removeRange(2, 1);
-            p.groupObjects(p.track.scene(), "Pair", objects, true);
-            p.settings.localCenterRotation = {0, 30, 0};
-        }},
-        {"tumbling", [](AnimPose& p) {
-            p.action.actionType = AnimPathAction::PoseFreeTumble;
-            p.action.amount1 = 500;
-        }},
+        {"group",
+         [](AnimPose& p) {
+             Array<SceneMember*> objects;
+             p.elementObjects(objects);
+             objects.removeRange(2, 1);
+             p.groupObjects(p.track.scene(), "Pair", objects, true);
+             p.settings.localCenterRotation = {0, 30, 0};
+         }},
+        {"tumbling",
+         [](AnimPose& p) {
+             p.action.actionType = AnimPathAction::PoseFreeTumble;
+             p.action.amount1 = 500;
+         }},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -294,7 +308,7 @@ TEST(Animation, ObjectsStayWithAnotherPivotOrParent)
     object.setParent(group->ref());
     row.track.evaluateAt(0);
     EXPECT_LT(distance(object.worldMatrix(), before), 1e-5);
-    group->transform().setTranslation({200, 0, 0});                // it takes along what it holds
+    group->transform().setTranslation({200, 0, 0}); // it takes along what it holds
     row.track.evaluateAt(0);
     EXPECT_NEAR(object.worldMatrix().translation().x, before.translation().x + 100, 1e-5);
     row.track.evaluateAt(25);
@@ -453,7 +467,8 @@ TEST(Animation, TracksComeBackFromTheirText)
     AnimPathAction action;
     AnimVis vis;
     for (CommandEnabler* record : std::initializer_list<CommandEnabler*>{&settings, &action, &vis})
-        text += "begin " + std::string(record->className()) + "\n" + textOf(*record) + "end " + record->className() + "\n";
+        text +=
+            "begin " + std::string(record->className()) + "\n" + textOf(*record) + "end " + record->className() + "\n";
     text += "element \"box0\" 1 1 0\nelement \"box1\" 1 1 0\nelement \"box2\" 1 1 0\nend AnimPose\n";
     Row first, second;
     for (Row* row : {&first, &second}) {
@@ -610,7 +625,7 @@ TEST(Animation, NewLettersFollowTheText)
     }
     const std::string changed = textOf(row.track);
     AnimTrack after(&row.scene, row.track, 0);
-    row.track.assign(before);                                      // undo
+    row.track.assign(before); // undo
     EXPECT_EQ(row.track.associatedCount(), 2);
     row.track.assign(after);
     EXPECT_EQ(textOf(row.track), changed);
@@ -636,7 +651,7 @@ TEST(Animation, ObjectsReturnToTheirHome)
         }
         row.track.deleteSegment(0);
         row.track.evaluateAt(0);
-        EXPECT_EQ(row.at(0).translation(), Vec3(1, 2, 3));         // nothing moves it
+        EXPECT_EQ(row.at(0).translation(), Vec3(1, 2, 3)); // nothing moves it
         row.pose(0, 9);
         row.track.evaluateAt(0);
         EXPECT_EQ(row.at(0).translation(), setAsStart ? Vec3(1, 2, 3) : Vec3(-100, 0, 0));
@@ -749,7 +764,7 @@ TEST(Animation, SegmentsFindTheirPlace)
     row.pose(0, 29);
     row.pose(40, 59);
     EXPECT_EQ(row.track.insertSegment(row.objects, Array<SceneMember*>(), PoseSegment, 10, 12), -1);
-    EXPECT_EQ(row.transition(30, 99).length, 10);                  // cut before the next one
+    EXPECT_EQ(row.transition(30, 99).length, 10); // cut before the next one
     EXPECT_EQ(row.transition(40, 39).length, 0);
     const struct {
         int frame;

@@ -46,7 +46,11 @@ TEST(ExtrudedObject, ComputesOnlyWhatChanged)
         const char* computed;
     } steps[] = {
         {"nothing", [] {}, ""},
-        {"moved", [&] { object.transform().setTranslation({5, 0, 0}); }, ""},
+        {"moved",
+         [&] {
+             object.transform().setTranslation({5, 0, 0});
+         },
+         ""},
         {"other qualities", [&] { object.geometry(FinalQuality), object.geometry(FlatQuality); }, ""},
         {"depth", [&] { style.setDepth(30); }, "Caps Geometry Bounds"},
         {"bevel", [&] { style.setPerimProfile("bevel"); }, "Geometry Bounds"},
@@ -92,7 +96,7 @@ TEST(ExtrudedObject, FollowsItsReferences)
 {
     ExtrudedScene scene;
     ObjectX& object = *scene.object;
-    const double half = 30.03;                                     // with the least offset of a face
+    const double half = 30.03; // with the least offset of a face
     EXPECT_NEAR(boundsOf(object).xmax, half, 0.001);
     EXPECT_NEAR(boundsOf(object).zmax, 10, 0.001);
     EXPECT_EQ(object.geometry(FlatQuality)->vertices[0].z, 0);
@@ -110,7 +114,7 @@ TEST(ExtrudedObject, FollowsItsReferences)
     thick->setDepth(100);
     thick->setPerimProfile("bevel");
     EXPECT_NEAR(boundsOf(object).zmax, 50, 0.001);
-    EXPECT_NEAR(boundsOf(object).xmax, 30.03, 0.001);              // the bevel stands out by a tenth of the depth
+    EXPECT_NEAR(boundsOf(object).xmax, 30.03, 0.001); // the bevel stands out by a tenth of the depth
     delete thick;
     EXPECT_NEAR(boundsOf(object).zmax, 10, 0.001);
 
@@ -149,23 +153,23 @@ TEST(ExtrudedObject, MaterialsFollowTheIntervals)
     style.setPartEnabled(false, FrontPart | BackPart);
     style.setMaterial(1, "gold", true);
     style.setMaterial(2, "steel", true);
-    style.setMaterial(6, "steel", true);                           // no such slot
+    style.setMaterial(6, "steel", true); // no such slot
     Array<MaterialInterval> bands;
     bands.append({0, 0.5, 1});
     bands.append({0.5, 1, 2});
     style.setPerimIntervals(-1, bands);
     const PackedObjDB* mesh = scene.object->geometry(PreviewQuality);
-    std::map<std::string, std::pair<double, int>> seen;            // height and number of the polygons
+    std::map<std::string, std::pair<double, int>> seen; // height and number of the polygons
     for (int i = 0; i < mesh->polygonCount(); i++) {
         auto& [z, count] = seen[scene.object->materialForElement(i, true, PreviewQuality)->name()];
         z += mesh->vertices[mesh->indices[mesh->polygons[i].firstIndex]].z;
         count++;
     }
     ASSERT_EQ(seen.size(), 2u);
-    EXPECT_EQ(seen["gold"].second, 8);                             // around the outline and around the hole
+    EXPECT_EQ(seen["gold"].second, 8); // around the outline and around the hole
     EXPECT_EQ(seen["steel"].second, 8);
     EXPECT_GT(seen["gold"].first, seen["steel"].first);
-    EXPECT_TRUE(scene.object->needsBackFaces(false));              // open
+    EXPECT_TRUE(scene.object->needsBackFaces(false)); // open
 }
 
 TEST(ExtrudedObject, LettersAreAsWideAsTheirPlace)
@@ -275,7 +279,7 @@ TEST(ProfileSequence, ShowsOneProfileByTheFrame)
     EXPECT_EQ(computations.take(), "Face Caps Geometry Bounds");
     scene.findProfile("layer1")->touch();
     EXPECT_EQ(computations.take(), "Face Caps Geometry Bounds");
-    scene.findProfile("layer0")->touch();                          // not shown
+    scene.findProfile("layer0")->touch(); // not shown
     EXPECT_EQ(computations.take(), "");
     delete scene.findProfile("layer1");
     EXPECT_EQ(other.geometry(PreviewQuality), nullptr);
@@ -298,7 +302,7 @@ TEST(ProfileSequence, DegenerateOnesEnd)
                     setProfileSequenceFrame(frame);
                     EXPECT_LT(sequence->currentIndex(), profiles);
                 }
-        sequence->appendSubProfileByName("sequence");              // itself
+        sequence->appendSubProfileByName("sequence"); // itself
         sequence->cycleOption = ProfileM::Loop;
         EXPECT_EQ(sequence->currentSubProfile(), nullptr);
         EXPECT_EQ(scene.object->geometry(PreviewQuality), nullptr);

@@ -45,7 +45,7 @@ TEST(ExtrusionText, ComesBackEqual)
         block->insertChar(0, 'a', attr);
         block->insertChar(1, 13, TextAttr());
         block->appendLine(0);
-        block->appendLine(2);                                      // behind the last return
+        block->appendLine(2); // behind the last return
         auto* letter = new ProfileT(&scene, "letter", block, 1);
         letter->setOutline(outlineOf({square(3), polyline({{0, 0}, {1, 0}, {1, 1}})}));
 
@@ -55,7 +55,7 @@ TEST(ExtrusionText, ComesBackEqual)
         EXPECT_EQ(sceneText(copy), text) << flags;
         EXPECT_EQ(textOf(*copy.findProfile("letter")), textOf(*letter));
         EXPECT_EQ(static_cast<ProfileT*>(copy.findProfile("letter"))->textBlock(), copy.findTextBlock("text"));
-        auto* mesh = copy.findObject("object")->geometry(PreviewQuality);  // its profile came later
+        auto* mesh = copy.findObject("object")->geometry(PreviewQuality); // its profile came later
         ASSERT_NE(mesh, nullptr);
         EXPECT_EQ(mesh->polygonCount(), object.geometry(PreviewQuality)->polygonCount());
     }
@@ -67,8 +67,9 @@ TEST(ExtrusionText, LibraryProfilesLoadTheirOutline)
     static SceneX library;
     static Profile* entry = makeProfile(&library, "Halo", outlineOf({polyline({{0, 0}, {50, 50}, {0, 100}})}));
     appLinks.libraryProfile = [](int i) { return i == 8 ? entry : nullptr; };
-    const struct { const char *name, *takes; } cases[] = {
-        {"Halo.1", "Halo"}, {"Halo.2", "Halo.2"}, {"Halo.12", "Halo.12"}, {".1", ".1"}};
+    const struct {
+        const char *name, *takes;
+    } cases[] = {{"Halo.1", "Halo"}, {"Halo.2", "Halo.2"}, {"Halo.12", "Halo.12"}, {".1", ".1"}};
     SceneX scene;
     for (const auto& [name, takes] : cases) {
         auto* profile = new ProfileL(&scene, "new");
@@ -217,11 +218,11 @@ TEST(ExtrusionStyle, HolesFollowWhatIsTracked)
     style.perimMaterialIntervals(0)->split(0.5);
 
     style.setTrackProfile(false);
-    EXPECT_EQ(style.holeProfile(), style.perimProfile());          // until it gets its own
+    EXPECT_EQ(style.holeProfile(), style.perimProfile()); // until it gets its own
     EXPECT_FALSE(style.trackProperties());
     EXPECT_EQ(style.holeMaterialIntervals(0)->intervals.count(), 2);
     style.setHoleProfile("bevel");
-    style.setTrackProfile(false);                                  // again: nothing is lost
+    style.setTrackProfile(false); // again: nothing is lost
     EXPECT_EQ(style.holeProfile(), scene.findProfile("bevel"));
 
     // Styles count as the same when materials differ in a number.
@@ -268,7 +269,10 @@ TEST(MaterialIntervals, KeepTheirShape)
     EXPECT_EQ(curve.merge(0, 0), 0);
     expect(curve, {{0, 1, 2}});
 
-    const struct { double x; List result; } moves[] = {
+    const struct {
+        double x;
+        List result;
+    } moves[] = {
         {0.4, {{0, 0.4, 1}, {0.4, 0.6, 2}, {0.6, 1, 3}}},
         {0.8, {{0, 0.6, 2}, {0.6, 0.8, 3}, {0.8, 1, 3}}},
     };
@@ -278,9 +282,14 @@ TEST(MaterialIntervals, KeepTheirShape)
         expect(curve, result);
     }
 
-    const struct { int boundary; double x; bool fits; double ends; } places[] = {
-        {0, 0.001, false, 0.5}, {0, 0.2, true, 0.2}, {0, 0.999, false, 0.5}, {1, 0.2, false, 0.2},
-        {-1, 0.5, false, 0.5}, {-1, 0.502, false, 0.502}, {-1, 0.6, true, 0.6}, {-1, 0, false, 0},
+    const struct {
+        int boundary;
+        double x;
+        bool fits;
+        double ends;
+    } places[] = {
+        {0, 0.001, false, 0.5}, {0, 0.2, true, 0.2},       {0, 0.999, false, 0.5}, {1, 0.2, false, 0.2},
+        {-1, 0.5, false, 0.5},  {-1, 0.502, false, 0.502}, {-1, 0.6, true, 0.6},   {-1, 0, false, 0},
     };
     curve = make(two);
     for (const auto& [boundary, x, fits, ends] : places) {
@@ -291,7 +300,8 @@ TEST(MaterialIntervals, KeepTheirShape)
 
     ProfileProperty read;
     EXPECT_EQ(readInto(read, "mtlInterval 0 0 0.3 1 mtlInterval 0 0.3 0.6 2 mtlInterval 0 0.6 1 3 "
-                             "mtlInterval 4 0 1 9 end x"), "");
+                             "mtlInterval 4 0 1 9 end x"),
+              "");
     ASSERT_EQ(read.curves.count(), 2);
     expect(read.curves[0], three);
     expect(*read.curveIntervals(4), {{0, 1, 9}});

@@ -14,8 +14,9 @@ static void expectNear(const Vec3& a, const Vec3& b)
 // A square from (0, 0) to (2, 2) at a height; u and v run along x and y.
 static void addSquare(Model& model, float z, int group = 0)
 {
-    model.addFace({{0, 0, 0, 0, 1, 0, 0, z}, {1, 0, 0, 0, 1, 2, 0, z},
-                   {1, 1, 0, 0, 1, 2, 2, z}, {0, 1, 0, 0, 1, 0, 2, z}}, group);
+    model.addFace(
+        {{0, 0, 0, 0, 1, 0, 0, z}, {1, 0, 0, 0, 1, 2, 0, z}, {1, 1, 0, 0, 1, 2, 2, z}, {0, 1, 0, 0, 1, 0, 2, z}},
+        group);
 }
 
 TEST(Object, TrianglesFollowThePlacement)
@@ -27,9 +28,9 @@ TEST(Object, TrianglesFollowThePlacement)
     addSquare(model, 1);
 
     ElementKey key;
-    key.triangle = 1;                                              // corners 0, 2 and 3
+    key.triangle = 1; // corners 0, 2 and 3
     ElementInterpRecord record;
-    EXPECT_EQ(model.interpolateElements(key, record), -1);         // no data fetched yet
+    EXPECT_EQ(model.interpolateElements(key, record), -1); // no data fetched yet
     ASSERT_NE(model.elementInterp(FinalQuality), nullptr);
     ASSERT_EQ(model.interpolateElements(key, record), 0);
     expectNear(Vec3(record.position.origin), {0, 2, 1});
@@ -44,7 +45,7 @@ TEST(Object, TrianglesFollowThePlacement)
     ASSERT_EQ(model.interpolateElements(key, record), 0);
     const Matrix4 world = model.worldMatrix();
     expectNear(Vec3(record.position.origin), Vec3(0, 2, 1) * world);
-    expectNear(Vec3(record.normal.origin), -world.axis(2));        // the back side
+    expectNear(Vec3(record.normal.origin), -world.axis(2)); // the back side
     expectNear(Vec3(record.texture.edge2), {1, 0, 0});
     expectNear(Vec3(record.gradientU.origin), world.axis(0) * 2);
     expectNear(Vec3(record.gradientV.origin), world.axis(1));
@@ -53,7 +54,7 @@ TEST(Object, TrianglesFollowThePlacement)
     delete material;
     ASSERT_EQ(model.interpolateElements(key, record), 0);
     EXPECT_EQ(record.material, fallback);
-    expectNear(Vec3(record.texture.edge2), {});                    // it has no map
+    expectNear(Vec3(record.texture.edge2), {}); // it has no map
     for (const auto& [polygon, triangle] : {std::pair(1, 0), {0, 2}, {0, -1}, {-1, 0}}) {
         key.polygon = polygon;
         key.triangle = triangle;
@@ -63,10 +64,12 @@ TEST(Object, TrianglesFollowThePlacement)
 
 TEST(Object, NormalsOfOddPlacements)
 {
-    const struct { Vec3 scale, normal, result; } cases[] = {
+    const struct {
+        Vec3 scale, normal, result;
+    } cases[] = {
         {{2, 1, 1}, {1, 1, 0}, {0.5, 1, 0}},
         {{-1, 1, 1}, {1, 1, 0}, {-1, 1, 0}},
-        {{1, 1, 0}, {0, 0, 1}, {0, 0, 1}},                         // flattened: a face keeps its side
+        {{1, 1, 0}, {0, 0, 1}, {0, 0, 1}}, // flattened: a face keeps its side
         {{1, 1, 0}, {1, 0, 0}, {0, 0, 0}},
     };
     for (const auto& [scale, normal, result] : cases)
@@ -80,7 +83,7 @@ TEST(Object, DisplayGeometryIsMadeOnRequest)
     Model model(&scene, "model", "lines");
     addSquare(model, 0);
     addSquare(model, 1, 5);
-    EXPECT_EQ(model.displayGeometry(PreviewQuality), nullptr);     // never told what to make
+    EXPECT_EQ(model.displayGeometry(PreviewQuality), nullptr); // never told what to make
 
     DisplayGeometrySettings settings;
     settings.requests = DisplayGeometrySettings::Once;
@@ -89,7 +92,7 @@ TEST(Object, DisplayGeometryIsMadeOnRequest)
     settings.requests = DisplayGeometrySettings::CutFaces | DisplayGeometrySettings::GroupEdges;
     settings.cellSize = {1, 1, 0};
     const DisplayGeometry* display = model.displayGeometry(PreviewQuality, &settings);
-    EXPECT_EQ(display->polygonCount(), 1 + 4);                     // line materials stay whole, group 5 has no material
+    EXPECT_EQ(display->polygonCount(), 1 + 4); // line materials stay whole, group 5 has no material
     EXPECT_EQ(display->groupEdges(0).count(), 4);
     EXPECT_EQ(display->groupEdges(5).count(), 8);
     EXPECT_EQ(display->groupEdges(1).count(), 0);
@@ -107,7 +110,7 @@ TEST(Object, DisplayGeometryIsMadeOnRequest)
     settings.facing = &facing;
     EXPECT_EQ(model.displayGeometry(PreviewQuality, &settings)->silhouette.count(), 12);
     settings.requests |= DisplayGeometrySettings::Once;
-    facing.removeRange(0, 1);                                      // a list that doesn't fit
+    facing.removeRange(0, 1); // a list that doesn't fit
     EXPECT_EQ(model.displayGeometry(PreviewQuality, &settings)->silhouette.count(), 0);
 }
 
@@ -118,13 +121,15 @@ TEST(Object, IsPickedAtTheNearestFace)
     addSquare(model, 0);
     addSquare(model, 1);
     model.transform().setTranslation({10, 0, 0});
-    const struct { Segment3 segment; int polygon; double t; } cases[] = {
-        {{{11, 1, 3}, {11, 1, -1}}, 1, 0.5},                       // from above
-        {{{11, 1, -1}, {11, 1, 3}}, 0, 0.25},
-        {{{11, 1, 3}, {11, 1, 0.5}}, 1, 0.8},
-        {{{11, 1, 3}, {11, 1, 2}}, -1, 0},
-        {{{11, 1, 0.2}, {12.5, 1, 0.4}}, -1, 0},                   // between the faces
-        {{{1, 1, 3}, {1, 1, -1}}, -1, 0},                          // where it stood before it moved
+    const struct {
+        Segment3 segment;
+        int polygon;
+        double t;
+    } cases[] = {
+        {{{11, 1, 3}, {11, 1, -1}}, 1, 0.5}, // from above
+        {{{11, 1, -1}, {11, 1, 3}}, 0, 0.25}, {{{11, 1, 3}, {11, 1, 0.5}}, 1, 0.8},
+        {{{11, 1, 3}, {11, 1, 2}}, -1, 0},    {{{11, 1, 0.2}, {12.5, 1, 0.4}}, -1, 0}, // between the faces
+        {{{1, 1, 3}, {1, 1, -1}}, -1, 0},                                              // where it stood before it moved
     };
     for (const auto& [segment, polygon, t] : cases) {
         int found;
@@ -136,7 +141,7 @@ TEST(Object, IsPickedAtTheNearestFace)
 
     // The view's corners: upper left, upper right, lower left, lower right.
     const auto seen = [&](double x) {
-        const Vec3 corners[] = {{x, 3, 5}, {x + 1, 3, 5}, {x, 1, 5}, {x + 1, 1, 5},
+        const Vec3 corners[] = {{x, 3, 5},  {x + 1, 3, 5},  {x, 1, 5},  {x + 1, 1, 5},
                                 {x, 3, -5}, {x + 1, 3, -5}, {x, 1, -5}, {x + 1, 1, -5}};
         return model.inFrustum(corners, false);
     };
@@ -165,7 +170,9 @@ TEST(Object, Bounds)
 
 TEST(Object, OlderFlatness)
 {
-    const struct { double flatness, fallback, smoothness; } cases[] = {
+    const struct {
+        double flatness, fallback, smoothness;
+    } cases[] = {
         {0.5, 20, 17.222222}, {3, 50, 10}, {7, 20, 3.3333333}, {12, 50, 50}, {12, 20, 20}, {0, 20, 100},
     };
     for (const auto& [flatness, fallback, smoothness] : cases)

@@ -31,7 +31,7 @@ public:
     }
 
     InputPort first{this}, second{this};
-    int inputs = 0;                                                // how many of the two it reads
+    int inputs = 0; // how many of the two it reads
     int computations = 0;
 
 protected:
@@ -71,7 +71,7 @@ TEST(Port, ComputesOnlyWhatChanged)
     Counter &middle = *new Counter(&scene, "middle", 1), &last = *new Counter(&scene, "last", 1);
     middle.port.first.link(source.ref(), "Sum");
     last.port.first.link(middle.ref(), "Sum");
-    last.port.second.link(other.ref(), "Sum");                     // never read
+    last.port.second.link(other.ref(), "Sum"); // never read
     EXPECT_EQ(last.port.number(), 3);
 
     const auto computations = [&] {
@@ -81,19 +81,19 @@ TEST(Port, ComputesOnlyWhatChanged)
     using Counts = std::array<int, 4>;
     EXPECT_EQ(computations(), (Counts{1, 0, 1, 1}));
     last.port.number();
-    source.port.setSettings(Step(1));                              // no difference
-    last.port.first.link(middle.ref(), "Sum");                     // the same link
-    other.port.setSettings(Step(7));                               // not read
+    source.port.setSettings(Step(1));          // no difference
+    last.port.first.link(middle.ref(), "Sum"); // the same link
+    other.port.setSettings(Step(7));           // not read
     EXPECT_EQ(last.port.number(), 3);
     EXPECT_EQ(computations(), (Counts{1, 0, 1, 1}));
 
     source.port.setSettings(Step(5));
     EXPECT_EQ(last.port.number(), 7);
     EXPECT_EQ(computations(), (Counts{2, 0, 2, 2}));
-    middle.port.touch();                                           // its data were changed by hand
+    middle.port.touch(); // its data were changed by hand
     EXPECT_EQ(last.port.number(), 7);
     EXPECT_EQ(computations(), (Counts{2, 0, 2, 3}));
-    middle.port.first.setSettings(Step(2));                        // asks its source for something else
+    middle.port.first.setSettings(Step(2)); // asks its source for something else
     EXPECT_EQ(last.port.number(), 4);
     EXPECT_EQ(computations(), (Counts{3, 0, 3, 4}));
 }
@@ -111,7 +111,7 @@ TEST(Port, FollowsALostSource)
     delete source;
     EXPECT_EQ(last.port.number(), std::nullopt);
     EXPECT_EQ(last.port.changeStamp(), stamp);
-    middle.port.first.link(scene.reference("source"), "Sum");      // still nobody there
+    middle.port.first.link(scene.reference("source"), "Sum"); // still nobody there
     EXPECT_EQ(last.port.number(), std::nullopt);
 
     source = new Counter(&scene, "source");
@@ -120,7 +120,7 @@ TEST(Port, FollowsALostSource)
     EXPECT_EQ(last.port.number(), 12);
     middle.port.first.link(source->ref(), "no such port");
     EXPECT_EQ(last.port.number(), 12);
-    delete &last;                                                  // a reader may go first, too
+    delete &last; // a reader may go first, too
     source->port.invalidate();
     EXPECT_EQ(middle.port.number(), 11);
 }

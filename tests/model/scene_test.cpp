@@ -13,16 +13,19 @@
 TEST(SceneNames, AreNumberedUntilFree)
 {
     SceneX scene, other;
-    Group(&scene, "gone");                                         // only its references would still hold the name
+    Group(&scene, "gone"); // only its references would still hold the name
     new Group(&scene, "a.1");
     new Group(&scene, "taken");
     new Group(&other, "taken.1");
     const std::string longName(255, 'x');
-    const struct { std::string name, result; } cases[] = {
-        {"box", "box.1"}, {"box.1", "box.2"}, {"object12", "object12.1"}, {"a.7", "a.2"}, {"123", "123.1"}, {"", "1"},
+    const struct {
+        std::string name, result;
+    } cases[] = {
+        {"box", "box.1"},   {"box.1", "box.2"},   {"object12", "object12.1"},
+        {"a.7", "a.2"},     {"123", "123.1"},     {"", "1"},
         {"gone", "gone.1"}, {"taken", "taken.2"}, {longName, longName.substr(2) + ".1"},
     };
-    const NamedRef box = scene.reference("box.1");                 // a reference holds the name, too
+    const NamedRef box = scene.reference("box.1"); // a reference holds the name, too
     for (const auto& [name, result] : cases) {
         char text[256];
         std::strcpy(text, name.c_str());
@@ -44,7 +47,7 @@ TEST(SceneNames, StayWithTheirMembers)
     EXPECT_STREQ(gold->name(), "old _gold__");
     EXPECT_EQ(early.get(), gold);
     EXPECT_EQ(scene.findMember("gold"), nullptr);
-    second->rename("old _gold__");                                 // held by another one
+    second->rename("old _gold__"); // held by another one
     EXPECT_STREQ(second->name(), "old _gold__.1");
     second->rename("gold");
     delete second;
@@ -92,12 +95,12 @@ TEST(Hierarchy, KeepsPlacesInTheWorld)
     const Matrix4 moved = node->worldMatrix();
     EXPECT_NEAR(moved.translation().y, place.translation().y + 100, 1e-9);
 
-    delete inner;                                                  // its child moves up
+    delete inner; // its child moves up
     EXPECT_EQ(node->parent(), outer);
     expectNear(node->worldMatrix(), moved);
     auto* camera = new CameraX(&scene, "camera");
     node->setParent(camera->ref());
-    camera->setTarget({0, 0, 50});                                 // its placement is made from its settings
+    camera->setTarget({0, 0, 50}); // its placement is made from its settings
     camera->setTumbleLeftRight(90);
     const Matrix4 carried = node->worldMatrix();
     camera->setDistance(10);
@@ -123,12 +126,15 @@ TEST(Hierarchy, KeepsPlacesInTheWorld)
 TEST(Hierarchy, HitsBoxes)
 {
     const Box3 box{0, 1, 0, 1, 0, 1};
-    const struct { Segment3 segment; bool hits; } cases[] = {
-        {{{0.2, 0.2, 0.2}, {0.3, 0.4, 0.5}}, true},                // inside
-        {{{-1, 0.5, 0.5}, {0, 0.5, 0.5}}, true},                   // ends on a face
+    const struct {
+        Segment3 segment;
+        bool hits;
+    } cases[] = {
+        {{{0.2, 0.2, 0.2}, {0.3, 0.4, 0.5}}, true}, // inside
+        {{{-1, 0.5, 0.5}, {0, 0.5, 0.5}}, true},    // ends on a face
         {{{-1, 0.5, 0.5}, {-0.01, 0.5, 0.5}}, false},
-        {{{-1, 1.5, 0.5}, {2, 1.5, 0.5}}, false},                  // passes beside it
-        {{{-1, 0, 0.5}, {1, 2.5, 0.5}}, false},                    // passes a corner
+        {{{-1, 1.5, 0.5}, {2, 1.5, 0.5}}, false}, // passes beside it
+        {{{-1, 0, 0.5}, {1, 2.5, 0.5}}, false},   // passes a corner
         {{{-1, -1, -1}, {2, 2, 2}}, true},
     };
     for (const auto& [segment, hits] : cases)
@@ -159,7 +165,7 @@ TEST(Selection, FollowsDeletions)
     delete other;
     EXPECT_EQ(scene.selectionCount(), 3);
     scene.makePrimary(cluster);
-    scene.deleteSelection();                                       // the child is reached twice
+    scene.deleteSelection(); // the child is reached twice
     EXPECT_EQ(scene.selectionCount(), 0);
     EXPECT_EQ(scene.groupCount(), 1);
     ASSERT_EQ(scene.objectCount(), 1);
@@ -185,7 +191,7 @@ TEST(Undo, KeepsTheLastSteps)
     EXPECT_STREQ(history.level(0).snapshot->name(), "2");
     EXPECT_STREQ(history.level(4).snapshot->name(), "6");
 
-    history.current -= 2;                                          // two steps undone
+    history.current -= 2; // two steps undone
     history.redoCount = 2;
     EXPECT_EQ(record("new"), 3);
     EXPECT_EQ(history.redoCount, 0);

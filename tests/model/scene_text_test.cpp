@@ -40,7 +40,7 @@ TEST(SceneText, ComesBackEqual)
     auto* model = new ObjectP(&scene, "model");
     auto* camera = new CameraX(&scene, "camera");
     auto* light = new LightX(&scene, "light");
-    late->setParent(early->ref());                                 // the text must turn them round
+    late->setParent(early->ref()); // the text must turn them round
     camera->setParent(late->ref());
     model->setParent(late->ref());
     early->transform().setTranslation({1, 2, 3});
@@ -88,7 +88,8 @@ TEST(SceneText, EveryMemberComesBackEqual)
     EXPECT_EQ(read(scene, text), "");
     const std::string saved = wholeText(scene);
     appLinks.libraryProfile = nullptr;
-    const size_t same = size_t(std::mismatch(text.begin(), text.end(), saved.begin(), saved.end()).first - text.begin());
+    const size_t same =
+        size_t(std::mismatch(text.begin(), text.end(), saved.begin(), saved.end()).first - text.begin());
     EXPECT_EQ(saved.substr(same, 100), text.substr(same, 100)) << text.substr(same - std::min<size_t>(same, 200), 200);
     for (int type : {ObjectMember, ObjectXStyleMember, LightMember, CameraMember, GroupMember, ImageMapMember,
                      ImageFileMember, MaterialMember, ProfileMember, AnimTrackMember, TextBlockMember})
@@ -111,7 +112,8 @@ TEST(SceneText, KeepsReferencesApart)
         lookalikes.append(odd.reference(("imagemap" + std::to_string(i)).c_str()));
     EXPECT_EQ(read(odd, "begin MaterialX\n name root\n colorMap twin\n end MaterialX\n"
                         "begin ImageMap\n name twin\n end ImageMap\n"
-                        "begin ImageMap\n name twin\n end ImageMap\n"), "");
+                        "begin ImageMap\n name twin\n end ImageMap\n"),
+              "");
     for (const NamedRef& reference : lookalikes)
         EXPECT_EQ(reference.get(), nullptr) << reference.name();
     MaterialX* material = odd.materialAt(0);
@@ -147,7 +149,9 @@ TEST(SceneText, WritesNumbersOnly)
 
 TEST(SceneText, SurvivesBrokenTexts)
 {
-    const struct { const char *text, *message; } cases[] = {
+    const struct {
+        const char *text, *message;
+    } cases[] = {
         {"begin Group\n name a\n parent a\n end Group", "bad_alloc"},
         {"begin Group\n name a\n end Group\n begin Group\n name b\n parent a\n end Group", ""},
         {"begin Group\n name a\n parent later\n end Group", "bad_alloc"},

@@ -99,9 +99,16 @@ TEST(TextBlock, FindsWordsAndParagraphs)
 {
     SceneX scene;
     TextBlock block(&scene, "text");
-    const struct { const char* text; int at, first, last, paragraph, end; } cases[] = {
-        {"hello_world:72", 6, 6, 10, 0, 11}, {"hello_world:72", 5, 0, 4, 0, 11}, {"ab|cd:72", 2, 0, 1, 0, 2},
-        {"ab|cd:72", 4, 3, 4, 3, 5}, {"a:72", 1, 0, 0, 0, 1}, {"", 0, 0, 0, 0, 0},
+    const struct {
+        const char* text;
+        int at, first, last, paragraph, end;
+    } cases[] = {
+        {"hello_world:72", 6, 6, 10, 0, 11},
+        {"hello_world:72", 5, 0, 4, 0, 11},
+        {"ab|cd:72", 2, 0, 1, 0, 2},
+        {"ab|cd:72", 4, 3, 4, 3, 5},
+        {"a:72", 1, 0, 0, 0, 1},
+        {"", 0, 0, 0, 0, 0},
     };
     for (const auto& [text, at, first, last, paragraph, end] : cases) {
         fill(block, text);
@@ -118,7 +125,10 @@ TEST(TextBlock, NamesItsObjects)
     SceneX scene;
     TextBlock block(&scene, "Text");
     new Group(&scene, "Text B");
-    const struct { int code; const char *had, *name; } cases[] = {
+    const struct {
+        int code;
+        const char *had, *name;
+    } cases[] = {
         {'A', "", "Text A"},       {'\\', "", "Text /"},    {'"', "", "Text ''"},
         {' ', "", "Text space"},   {13, "", "Text Return"}, {9, "", "Text Char"},
         {0x20AC, "", "Text Char"}, {'B', "", "Text B.1"},   {'B', "Text B.7", "Text B.7"},
@@ -160,7 +170,7 @@ TEST(TextBlock, GroupsItsObjectsForAnimations)
     EXPECT_EQ(groups(&TextBlock::nextLayoutLineGroup), "ab__,c|,de_f");
     EXPECT_EQ(groups(&TextBlock::nextWordGroup), "ab__,c|,de_,f");
 
-    for (int i = scene.objectCount() - 1; i >= 0; i--)             // white space without objects
+    for (int i = scene.objectCount() - 1; i >= 0; i--) // white space without objects
         if (static_cast<ObjectX*>(scene.objectAt(i))->textChar()->isSpace())
             scene.deleteMember(scene.objectAt(i));
     EXPECT_EQ(groups(&TextBlock::nextLineGroup), "abc,def");
@@ -177,7 +187,7 @@ TEST(TextBlock, CopiesEverything)
     block.appendLine(2);
     block.setMaxWidth(300);
     TextBlock copy(&scene, "copy", block), withoutFonts(&scene, block, 5);
-    auto written = [](CommandEnabler& member) { return textOf(member).substr(12); };       // without the name
+    auto written = [](CommandEnabler& member) { return textOf(member).substr(12); }; // without the name
     EXPECT_EQ(written(copy), written(block));
     EXPECT_EQ(withoutFonts.fonts.count(), 0);
     EXPECT_EQ(sizesOf(withoutFonts), "36 36 50 50");
@@ -190,7 +200,7 @@ TEST(TextAttr, MeasuresTheFontOfItsName)
     static FontRecord record;
     std::strcpy(record.family, "DejaVu Sans");
     TextAttr without;
-    EXPECT_EQ(without.gdiFont, nullptr);                           // no catalogue yet
+    EXPECT_EQ(without.gdiFont, nullptr); // no catalogue yet
     appLinks.findFont = [](const char* name, bool*) { return std::strcmp(name, "Known") ? -1 : 3; };
     appLinks.fontRecord = [](int i) -> const FontRecord* { return i == 3 ? &record : nullptr; };
     TextAttr small;
