@@ -67,7 +67,7 @@ bool playScript(const char* text); // pumps messages until the script is done; f
 const char* scriptError();         // what went wrong, with the line and the tree of windows
 
 // A command of the program's own. `run` gets the words after the name and answers a line to print, or nothing.
-void addScriptCommand(const char* name, std::string (*run)(const std::vector<std::string>& words));
+void addScriptCommand(const char* name, std::function<std::string(const std::vector<std::string>& words)> run);
 struct ScriptError : std::runtime_error { // thrown by a command: the script has failed
     using std::runtime_error::runtime_error;
 };

@@ -396,9 +396,9 @@ const ScriptCommand* findCommand(const std::string& name)
     return found == commands().end() ? nullptr : &found->second;
 }
 
-void addScriptCommand(const char* name, std::string (*run)(const Words&))
+void addScriptCommand(const char* name, std::function<std::string(const Words&)> run)
 {
-    commands()[name] = [run](const Words& words) {
+    commands()[name] = [run = std::move(run)](const Words& words) {
         Words plain;
         for (const std::string& word : words)
             plain.push_back(plainWord(word));

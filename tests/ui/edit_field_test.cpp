@@ -1,5 +1,5 @@
 // The edit field: which keys and clicks end a text, what the parent hears of it, and who has the focus then.
-#include "platform/own.h"
+#include "play.h"
 #include "ui/caption_edit.h"
 #include "ui/tabbed_window.h"
 
@@ -9,11 +9,6 @@
 
 namespace
 {
-
-void play(const std::string& script)
-{
-    EXPECT_TRUE(plat::playScript(script.c_str())) << script << "\n" << plat::scriptError();
-}
 
 // A dialog with a panel, on which the fields lie.
 struct Dialog : qvWindow {
@@ -96,10 +91,7 @@ TEST(EditField, TellsWhatWasTyped)
         {0, "type \"34\"\nkey ctrl+z\nkey ctrl+i\nkey ctrl+m", "12", "", "field"},
         {0, "clipboard \"" + note + "\"\nkey ctrl+v\nkey End\ntype \"!\"\nkey Tab", note + "!", "1 by 9 2 ", "field"},
     };
-    plat::addScriptCommand("focus", [](const std::vector<std::string>&) {
-        endTyping();
-        return std::string();
-    });
+    addStep("focus", endTyping);
     for (const auto& c : cases) {
         SCOPED_TRACE(c.steps);
         Dialog dialog;

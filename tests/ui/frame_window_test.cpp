@@ -1,5 +1,5 @@
 // The window with docked frames, used the way a user does.
-#include "platform/own.h"
+#include "play.h"
 #include "ui/frame_host.h"
 #include "ui/frame_window.h"
 #include "ui/gl_window.h"
@@ -9,11 +9,6 @@
 
 namespace
 {
-
-void play(const std::string& script)
-{
-    EXPECT_TRUE(plat::playScript(script.c_str())) << script << "\n" << plat::scriptError();
-}
 
 struct TestPanel : qvPanelChild {
     explicit TestPanel(qvWindow* parent) : qvPanelChild({}, parent)
@@ -351,15 +346,7 @@ TEST(Panel, ScrollsWhatDoesntFit)
 
 TEST(Pane, OpensAndClosesAndLeadsFromFieldToField)
 {
-    struct Dialog : qvWindow {
-        Dialog() : qvWindow({0, 0, 400, 400}, nullptr, "Dialog", Popup) { create(); }
-        bool onCommand(qvEvent& event) override
-        {
-            heard += std::to_string(event.controlId) + ":" + std::to_string(event.value) + " ";
-            return false;
-        }
-        std::string heard;
-    } dialog;
+    TestDialog dialog;
     qvTwirlyPane pane({4, 50, 340, 200}, &dialog, 7, "Settings", false);
     pane.show();
     qvEditField& first = *pane.addEditField(10, 10, 16, "40");

@@ -1,41 +1,20 @@
 // The menu control: what a choice reports and shows, by mouse, by keys and by the program.
-#include "platform/own.h"
+#include "play.h"
 #include "ui/menu.h"
 
 #include <gtest/gtest.h>
 
-#include <functional>
 
 namespace
 {
 
-void play(const std::string& script)
-{
-    EXPECT_TRUE(plat::playScript(script.c_str())) << script << "\n" << plat::scriptError();
-}
-
-struct Dialog : qvWindow {
-    Dialog() : qvWindow({0, 0, 300, 200}, nullptr, "Dialog", Popup | Hidden)
-    {
-        create();
-        show();
-    }
-    bool onCommand(qvEvent& event) override
-    {
-        heard += std::to_string(event.value) + " ";
-        if (command)
-            command();
-        return false;
-    }
+struct Dialog : TestDialog {
+    std::string note(const qvEvent& event) override { return std::to_string(event.value) + " "; }
     bool onKeyDown(qvEvent& event) override
     {
         heard += "key" + std::to_string(event.keyCode) + " ";
         return false;
     }
-    std::string take() { return std::exchange(heard, ""); }
-
-    std::string heard;
-    std::function<void()> command;
 };
 
 // 0 "Edge: Round" 1, 1 "Square" 2, 2 separator, 3 "Off" 3 (disabled), 4 "Library" with "Wave" 11 and "Pipe" 12,
@@ -173,19 +152,14 @@ TEST_F(Menu, MayBeFilledOrDeletedWhenItOpensOrReports)
 
     auto* other = new qvMenu({10, 40, 100, 56}, &dialog, 2);
     other->addItem("Close", 1);
-    dialog.command = [&] { delete std::exchange(other, nullptr); };
+    dialog.command = [&](qvEvent&) { delete std::exchange(other, nullptr); };
     play("choose id:2 \"Close\"");
     EXPECT_FALSE(other);
 }
 
 TEST_F(Menu, RefusesAnIdOfZero)
 {
-    plat::playScript("");
-    plat::addScriptCommand("add", [](const std::vector<std::string>&) {
-        static_cast<qvMenu*>(qvWindow::of(GetFocus()))->addItem("Zero", 0);
-        return std::string();
-    });
-    menu.focus();
+    addStep("add", [&] { menu.addItem("Zero", 0); });
     play("answer ok\nadd\nexpect \"*ALERT: 0-based menus aren't allowed. Contact Quorvane Tech Support.*\" last box");
     EXPECT_EQ(menu.itemCount(), 7);
 }

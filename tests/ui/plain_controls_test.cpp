@@ -1,6 +1,6 @@
 // Check boxes, scroll bars, picture buttons and wells, drags and the dropper: what a user does and what the parent
 // hears.
-#include "platform/own.h"
+#include "play.h"
 #include "ui/check_box.h"
 #include "ui/color_dropper.h"
 #include "ui/color_swatch.h"
@@ -12,40 +12,6 @@
 
 #include <filesystem>
 #include <fstream>
-#include <functional>
-
-namespace
-{
-
-void play(const std::string& script)
-{
-    EXPECT_TRUE(plat::playScript(script.c_str())) << script << "\n" << plat::scriptError();
-}
-
-// Writes down "id:value", for scroll bars "id:type:value".
-struct Dialog : qvWindow {
-    Dialog() : qvWindow({0, 0, 300, 250}, nullptr, "Dialog", Popup | Hidden)
-    {
-        create();
-        show();
-    }
-    bool onCommand(qvEvent& event) override
-    {
-        heard += std::to_string(event.controlId) + ":";
-        if (event.type != qvEvent::Command)
-            heard += std::to_string(event.type) + ":";
-        heard += std::to_string(event.value) + " ";
-        if (command)
-            command(event);
-        return false;
-    }
-    std::string take() { return std::exchange(heard, ""); }
-
-    std::string heard;
-    std::function<void(qvEvent&)> command;
-};
-
-}
 
 TEST(CheckBox, ChangesWhenAClickEndsInside)
 {
@@ -63,7 +29,7 @@ TEST(CheckBox, ChangesWhenAClickEndsInside)
         {true, true, "click id:1", "", true},
     };
     for (const auto& c : cases) {
-        Dialog dialog;
+        TestDialog dialog;
         qvCheckbox box({10, 10, 90, 26}, &dialog, "Box", 1, true, c.radio);
         if (c.before)
             box.check();
@@ -102,7 +68,7 @@ TEST(ScrollBar, ReportsEachPart)
         {100, 0, 0, "click id:1 8 5", "1:0 "},
     };
     for (const auto& c : cases) {
-        Dialog dialog;
+        TestDialog dialog;
         qvScrollbar bar({10, 10, 26, 10 + c.length}, &dialog, 1, true, 0, c.maximum, c.position);
         play(c.script);
         EXPECT_EQ(dialog.heard, c.heard) << c.length << " " << c.script;
@@ -111,18 +77,14 @@ TEST(ScrollBar, ReportsEachPart)
 
 TEST(ScrollBar, GoesOnWhileItIsHeld)
 {
-    Dialog dialog;
+    TestDialog dialog;
     qvScrollbar bar({10, 10, 210, 26}, &dialog, 1, false, 0, 100, 50);
     bar.setPageStep(10);
-    plat::addScriptCommand("run", [](const std::vector<std::string>&) {
-        runModal(*qvWindow::of(GetForegroundWindow()));
-        return std::string();
-    });
     dialog.command = [](qvEvent& event) {
         if (event.type == qvEvent::Command)
             endModal();
     };
-    play("run\npress id:1 20 8\nwait 1100\nrelease");
+    play([&] { runModal(dialog); }, "press id:1 20 8\nwait 1100\nrelease");
     EXPECT_EQ(dialog.take(), "1:16:50 1:16:40 1:16:30 1:16:20 1:16:10 1:0 ");
     bar.setRange(10, 5);
     EXPECT_EQ(bar.position(), 10) << "the minimum counts more";
@@ -193,7 +155,7 @@ TEST(Drag, AsksTellsAndDrops)
     for (const auto& c : cases) {
         SCOPED_TRACE(c.script);
         std::string log;
-        Dialog dialog;
+        TestDialog dialog;
         Source source(&dialog, c.kind, log);
         Target a({100, 10, 150, 60}, &dialog, 'A', log), b({150, 10, 200, 60}, &dialog, 'B', log);
         play(c.script);
@@ -206,7 +168,7 @@ TEST(Drag, AsksTellsAndDrops)
 TEST(Drag, ShowsAnOutlineWhereNobodyAccepts)
 {
     std::string log;
-    Dialog dialog;
+    TestDialog dialog;
     Source source(&dialog, 3, log);
     Target a({200, 10, 250, 60}, &dialog, 'A', log);
     play("expect \"pixel 140 140 140\" pixel active 95 35\n" // of the outline around (120, 35)
@@ -217,7 +179,7 @@ TEST(Drag, ShowsAnOutlineWhereNobodyAccepts)
 TEST(Drag, SurvivesThatItsSourceOrTargetGoes)
 {
     std::string log;
-    Dialog dialog;
+    TestDialog dialog;
     auto source = std::make_unique<Source>(&dialog, 3, log);
     auto a = std::make_unique<Target>(qvRect(100, 10, 150, 60), &dialog, 'A', log);
     a->dropped = [&] { source.reset(); };
@@ -225,18 +187,13 @@ TEST(Drag, SurvivesThatItsSourceOrTargetGoes)
     EXPECT_FALSE(source);
 
     source = std::make_unique<Source>(&dialog, 3, log);
-    static std::function<void()> rebuild;
-    rebuild = [&] { a.reset(); };
-    plat::addScriptCommand("rebuild", [](const std::vector<std::string>&) {
-        rebuild();
-        return std::string();
-    });
+    addStep("rebuild", [&] { a.reset(); });
     play("press id:1 20 20\nmove id:1 100 20\nrebuild\nmove id:1 101 20\nrelease");
 }
 
 TEST(Dropper, TakesAColourFromTheScreen)
 {
-    Dialog dialog;
+    TestDialog dialog;
     qvColorControl swatch({10, 10, 40, 40}, &dialog, "", 1, {});
     qvDropper dropper({50, 10, 70, 30}, &dialog, 2, &swatch);
     qvFill red({100, 10, 130, 40}, &dialog, {0xFF00, 0, 0}), green({130, 10, 160, 40}, &dialog, {0, 0x8000, 0});
@@ -248,7 +205,7 @@ TEST(Dropper, TakesAColourFromTheScreen)
 
 TEST(ColorSwatch, TakesTheColourChosen)
 {
-    Dialog dialog;
+    TestDialog dialog;
     qvColorControl swatch({10, 10, 40, 40}, &dialog, "", 1, {});
     play("click id:1\nanswer color=255,128,0 ok");
     EXPECT_TRUE(swatch.color() == qvColor(0xFF00, 0x8000, 0));
@@ -261,7 +218,7 @@ TEST(ColorSwatch, TakesTheColourChosen)
 
 TEST(PictureChooser, TakesFilesAndOtherWells)
 {
-    Dialog dialog;
+    TestDialog dialog;
     qvPictureChooser well({10, 10, 47, 42}, &dialog, 1, false, "Texture Map Selected: "),
         other({60, 10, 97, 42}, &dialog, 2, false, "");
     play("click id:1\nexpect \"*Texture Map Selected: *\" text active\nanswer cancel\ndrag id:1 5 5 60 5");
@@ -296,7 +253,7 @@ TEST(PictureChooser, TakesFilesAndOtherWells)
 
 TEST(PictureButton, ThreeStatesAreAdvancedByTheOwner)
 {
-    Dialog dialog;
+    TestDialog dialog;
     qvTriPictureButton button({10, 10, 34, 32}, &dialog, 1);
     dialog.command = [&](qvEvent&) { button.cycleState(); };
     play("press id:1");

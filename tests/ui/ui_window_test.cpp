@@ -1,5 +1,5 @@
 // The toolkit's windows: what reaches which handler, and what happens when windows go while they are being told.
-#include "platform/own.h"
+#include "play.h"
 #include "ui/control.h"
 #include "ui/device.h"
 #include "ui/frame_host.h"
@@ -14,26 +14,9 @@
 namespace
 {
 
-void play(const std::string& script)
-{
-    EXPECT_TRUE(plat::playScript(script.c_str())) << script << "\n" << plat::scriptError();
-}
-
-// A dialog that writes down what it hears.
-struct Dialog : qvWindow {
-    explicit Dialog(const char* title = "Dialog", const qvRect& frame = {0, 0, 300, 200})
-        : qvWindow(frame, nullptr, title, Popup | Hidden)
-    {
-        create();
-        show();
-    }
-    bool onCommand(qvEvent& event) override
-    {
-        heard += std::to_string(event.controlId) + ":" + std::to_string(event.value) + " ";
-        if (command)
-            command(event);
-        return false;
-    }
+// Writes down its keys, too.
+struct Dialog : TestDialog {
+    explicit Dialog(const char* title = "Dialog") : TestDialog({0, 0, 300, 200}, title) {}
     bool onKeyDown(qvEvent& event) override
     {
         heard += std::to_string(event.keyCode) + (event.message == WM_CHAR ? "c " : " ");
@@ -49,11 +32,9 @@ struct Dialog : qvWindow {
         pressed = event.point;
         return true;
     }
-    std::string take() { return std::exchange(heard, ""); }
 
-    std::string heard, ups;
+    std::string ups;
     qvPoint pressed;
-    std::function<void(qvEvent&)> command;
 };
 
 struct Button : qvControl {
@@ -328,11 +309,7 @@ TEST(Loops, AHeldButtonKeepsControlsGoing)
     main.command = [&](qvEvent&) { endModal(); };
     const auto hold = [&](Button& button, const std::string& more) {
         held.moves = held.idles = repeating.moves = 0;
-        plat::addScriptCommand("run", [](const std::vector<std::string>&) {
-            runModal(*qvWindow::of(GetForegroundWindow()));
-            return std::string();
-        });
-        play("run\npress id:" + std::to_string(button.childId()) + "\n" + more + "release");
+        play([&] { runModal(main); }, "press id:" + std::to_string(button.childId()) + "\n" + more + "release");
     };
     held.focus();
     hold(held, "wait 1000\n");

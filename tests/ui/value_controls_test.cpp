@@ -1,5 +1,5 @@
 // Sliders, knobs and other controls for numbers: what a user does, what the parent hears, and the values afterwards.
-#include "platform/own.h"
+#include "play.h"
 #include "ui/direction.h"
 #include "ui/direction_knob.h"
 #include "ui/rotation.h"
@@ -11,38 +11,19 @@
 
 #include <gtest/gtest.h>
 
-#include <functional>
 #include <utility>
 
 namespace
 {
 
-void play(const std::string& script)
-{
-    EXPECT_TRUE(plat::playScript(script.c_str())) << script << "\n" << plat::scriptError();
-}
-
 // Writes down the values that it hears: "B" for the beginning of an edit, "E" for the end of a drag, else the number.
-struct Dialog : qvTabbedWindow {
-    Dialog() : qvTabbedWindow({0, 0, 400, 300}, nullptr, "Dialog", Popup | Hidden)
+struct Dialog : TestDialog {
+    std::string note(const qvEvent& event) override
     {
-        create();
-        show();
+        return event.value == qvControl::EditBegins  ? "B"
+               : event.value == qvControl::DragEnded ? "E"
+                                                     : std::to_string(event.value);
     }
-    bool onCommand(qvEvent& event) override
-    {
-        if (qvTabbedWindow::onCommand(event))
-            return true;
-        heard += event.value == qvControl::EditBegins  ? "B"
-                 : event.value == qvControl::DragEnded ? "E"
-                                                       : std::to_string(event.value);
-        if (command)
-            command(event);
-        return false;
-    }
-
-    std::string heard;
-    std::function<void(qvEvent&)> command;
 };
 
 std::string join(std::initializer_list<double> values)
