@@ -375,6 +375,9 @@ BOOL KillTimer(HWND, UINT_PTR id);
 
 // ---- Live input and clock
 
+// Negative while the key is held: the first one when the message being handled came, the second one now. Handlers ask
+// the first one, long operations the second.
+SHORT GetKeyState(int key);
 SHORT GetAsyncKeyState(int key);
 BOOL GetCursorPos(POINT*);
 void Sleep(DWORD ms);

@@ -82,7 +82,7 @@ public:
         case VK_RETURN:
             return multiLine() ? replace("\r\n") : void();
         }
-        if (code < ' ' || code > 255 || GetAsyncKeyState(VK_CONTROL))
+        if (code < ' ' || code > 255 || GetKeyState(VK_CONTROL))
             return;
         bool continues = m_edit.typing;
         std::optional<Edit::State> before = m_edit.before;
@@ -121,7 +121,7 @@ public:
         default:
             return;
         }
-        select(GetAsyncKeyState(VK_SHIFT) ? m_edit.anchor : caret, caret);
+        select(GetKeyState(VK_SHIFT) ? m_edit.anchor : caret, caret);
     }
 
     void mouse(UINT message, POINT at)
@@ -136,7 +136,7 @@ public:
                 ++to;
             select(from, to);
         } else {
-            bool extends = message == WM_MOUSEMOVE || GetAsyncKeyState(VK_SHIFT);
+            bool extends = message == WM_MOUSEMOVE || GetKeyState(VK_SHIFT);
             select(extends ? m_edit.anchor : position, position);
         }
     }

@@ -529,7 +529,7 @@ bool Form::filter(const MSG& message)
         if (stops.empty())
             return true;
         size_t at = size_t(std::find(stops.begin(), stops.end(), window) - stops.begin()), count = stops.size();
-        at = GetAsyncKeyState(VK_SHIFT) ? (at + count - 1) % count : at + 1 < count ? at + 1 : 0;
+        at = GetKeyState(VK_SHIFT) ? (at + count - 1) % count : at + 1 < count ? at + 1 : 0;
         m_showsFocus = true;
         SetFocus(stops[at]->handle);
         if (isField(*stops[at]))

@@ -42,16 +42,24 @@ struct WindowLook {
     bool operator==(const WindowLook&) const = default;
 };
 
+struct KeyChange {
+    int key = 0; // its virtual number
+    bool down = false;
+    bool repeats = false; // it has been down before: the keyboard tells a held key again and again
+    bool keypad = false;
+    std::string text; // the characters that it makes, in UTF-8
+};
+
 // The layer's side: what an outlet reports. Places are on the screen.
 class OutletListener
 {
 public:
+    virtual void modifiersHeld(bool shift, bool control, bool alt) = 0; // when the next event came
     virtual void pointerMoved(int x, int y) = 0;
     virtual void pointerLeft(int x, int y) = 0; // is over none of our windows any more
     // `time`: milliseconds of any clock; two quick presses are a double click.
     virtual void buttonChanged(int virtualKey, bool down, int x, int y, uint32_t time) = 0;
-    // `text` holds the characters that the key makes, in UTF-8.
-    virtual void keyChanged(int virtualKey, bool down, bool keypad, const std::string& text) = 0;
+    virtual void keyChanged(const KeyChange&) = 0;
     virtual void closeRequested(OutletWindow) = 0;
     virtual void placed(OutletWindow, const Area& client) = 0; // moved or sized by the user
     virtual void focusChanged(OutletWindow) = 0;               // 0: another program has the focus

@@ -7,6 +7,7 @@
 #include "platform/own.h"
 
 #include <algorithm>
+#include <bitset>
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
@@ -20,10 +21,13 @@ using namespace plat;
 namespace
 {
 
+using Keys = std::bitset<256>; // keys and buttons that are held
+
 struct Entry {
     enum Source { Posted, Pointer, Keyboard } source = Posted;
     MSG message{};
     std::u16string text; // what a key types
+    Keys keys;           // when it came; of what the program posts: those of the message that it was handling
 };
 
 struct Timer {
@@ -47,7 +51,8 @@ std::optional<int> quitCode;
 
 HWND focus, active, lastActive, capture, keyTarget;
 POINT pointer;
-bool held[256];       // keys and buttons, as the input told
+Keys held;            // as the input told
+Keys heldForMessage;  // when the message came that was handed out last
 std::u16string typed; // by the key message handed out last
 Press lastPress;
 void (*mouseWatcher)(HWND, UINT, POINT);
@@ -76,6 +81,12 @@ LPARAM packed(int x, int y)
 class Input : public OutletListener
 {
 public:
+    void modifiersHeld(bool shift, bool control, bool alt) override
+    {
+        held[VK_SHIFT] = shift;
+        held[VK_CONTROL] = control;
+        held[VK_MENU] = alt;
+    }
     void pointerMoved(int x, int y) override
     {
         pointer = {x, y};
@@ -101,19 +112,28 @@ public:
         addMouse(down ? pressed : pressed + 1);
         waiting.back().message.time = time;
     }
-    void keyChanged(int key, bool down, bool keypad, const std::string& text) override
+    void keyChanged(const KeyChange& change) override
     {
+        const int key = change.key;
         const bool system = (held[VK_MENU] || key == VK_MENU) && !held[VK_CONTROL];
-        held[key & 255] = down;
+        held[key & 255] = change.down;
         Entry entry;
         entry.source = Entry::Keyboard;
         entry.message.message =
-            (down ? WM_KEYDOWN : WM_KEYUP) + (system || key == VK_F10 ? WM_SYSKEYDOWN - WM_KEYDOWN : 0);
+            (change.down ? WM_KEYDOWN : WM_KEYUP) + (system || key == VK_F10 ? WM_SYSKEYDOWN - WM_KEYDOWN : 0);
         entry.message.wParam = WPARAM(key);
-        entry.message.lParam = 1 | LPARAM(keypad && key == VK_RETURN) << 24;
+        entry.message.lParam =
+            1 | LPARAM(change.keypad && key == VK_RETURN) << 24 | LPARAM(change.repeats || !change.down) << 30;
         if (entry.message.message == WM_KEYDOWN)
-            entry.text = charactersOf(key, text);
-        add(std::move(entry));
+            entry.text = charactersOf(key, change.text);
+        // A slow program would go on for long after the key was let go.
+        const bool behind = change.repeats && std::any_of(waiting.begin(), waiting.end(), [&](const Entry& before) {
+                                return before.source == Entry::Keyboard && before.text == entry.text &&
+                                       before.message.message == entry.message.message &&
+                                       before.message.wParam == entry.message.wParam;
+                            });
+        if (!behind)
+            add(std::move(entry));
     }
     void closeRequested(OutletWindow id) override
     {
@@ -129,9 +149,12 @@ public:
     void focusChanged(OutletWindow id) override
     {
         // Keys that were let go in another program would stay held for ever.
-        std::fill(std::begin(held), std::end(held), false);
-        for (int key : {VK_SHIFT, VK_CONTROL, VK_MENU, VK_LBUTTON, VK_RBUTTON, VK_MBUTTON})
-            outlet().keyDown(key, held[key]);
+        held.reset();
+        for (int key : {VK_SHIFT, VK_CONTROL, VK_MENU, VK_LBUTTON, VK_RBUTTON, VK_MBUTTON}) {
+            bool down = false;
+            outlet().keyDown(key, down);
+            held[key] = down;
+        }
         Window* w = id ? windowOf(HWND(id)) : nullptr;
         if (id && !(w && w->enabled() && w->cls->kind == WindowLook::Normal))
             w = windowOf(lastActive);
@@ -149,6 +172,7 @@ private:
     {
         entry.message.time = GetTickCount();
         entry.message.pt = pointer;
+        entry.keys = held;
         waiting.push_back(std::move(entry));
     }
     static void addMouse(UINT message)
@@ -186,10 +210,11 @@ private:
 // While a script runs, the display only shows.
 class DisplayOnly : public Input
 {
+    void modifiersHeld(bool, bool, bool) override {}
     void pointerMoved(int, int) override {}
     void pointerLeft(int, int) override {}
     void buttonChanged(int, bool, int, int, uint32_t) override {}
-    void keyChanged(int, bool, bool, const std::string&) override {}
+    void keyChanged(const KeyChange&) override {}
     void focusChanged(OutletWindow) override {}
 };
 
@@ -281,6 +306,7 @@ bool takeQueued(MSG& out, const Filter& filter, bool remove)
             return true;
         Entry entry = std::move(waiting[i]);
         waiting.erase(waiting.begin() + i);
+        heldForMessage = entry.keys;
         if (entry.source == Entry::Keyboard)
             typed = entry.text;
         if (entry.source != Entry::Pointer || prepareMouse(message))
@@ -545,6 +571,7 @@ BOOL TranslateMessage(const MSG* message)
         entry.message = *message;
         entry.message.message = WM_CHAR;
         entry.message.wParam = byte >= 0 ? WPARAM(byte) : WPARAM(*c);
+        entry.keys = heldForMessage;
         waiting.push_front(std::move(entry));
     }
     typed.clear();
@@ -567,6 +594,7 @@ BOOL PostMessage(HWND handle, UINT message, WPARAM first, LPARAM second)
         return FALSE;
     Entry entry;
     entry.message = {handle, message, first, second, GetTickCount(), pointer};
+    entry.keys = heldForMessage;
     waiting.push_back(std::move(entry));
     return TRUE;
 }
@@ -663,7 +691,12 @@ HWND GetCapture()
     return capture;
 }
 
-// ---- Live input and the clock
+// ---- Keys, pointer and the clock
+
+SHORT GetKeyState(int key)
+{
+    return heldForMessage[key & 255] ? SHORT(0x8000) : 0;
+}
 
 SHORT GetAsyncKeyState(int key)
 {
@@ -672,6 +705,10 @@ SHORT GetAsyncKeyState(int key)
     bool down = held[key & 255];
     if (!scripted())
         outlet().keyDown(key, down);
+    if (key == VK_ESCAPE) // a short press that nobody has handled yet counts, too
+        down |= std::any_of(waiting.begin(), waiting.end(), [](const Entry& entry) {
+            return entry.message.message == WM_KEYDOWN && entry.message.wParam == VK_ESCAPE;
+        });
     return down || (key == VK_ESCAPE && escapeHeld) ? SHORT(0x8000) : 0;
 }
 

@@ -184,7 +184,10 @@ Key keyNamed(const std::string& name)
 
 void addKey(const Key& key, bool down)
 {
-    addStep([=] { input().keyChanged(key.code, down, key.keypad, down ? key.text : ""); });
+    addStep([=] {
+        const bool repeats = down && key.code != otherKey && GetAsyncKeyState(key.code);
+        input().keyChanged({key.code, down, repeats, key.keypad, down ? key.text : ""});
+    });
 }
 
 void pressKey(std::string name)

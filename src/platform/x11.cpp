@@ -50,7 +50,8 @@ int reportEnd(Display*)
 
 // ---- Keys: the layer's numbers for the keys of the keyboard
 
-enum { KeyReturn = 13, KeyShift = 16, KeyControl = 17, KeyAlt = 18, OtherKey = 231 };
+enum { KeyReturn = 13, KeyShift = 16, KeyControl = 17, KeyAlt = 18, KeyEscape = 27, OtherKey = 231 };
+constexpr unsigned AltMasks = Mod1Mask | Mod4Mask; // Alt and Super
 
 const std::map<KeySym, int>& namedKeys()
 {
@@ -66,8 +67,10 @@ const std::map<KeySym, int>& namedKeys()
                                                {XK_Alt_L, KeyAlt},
                                                {XK_Alt_R, KeyAlt},
                                                {XK_Meta_L, KeyAlt},
+                                               {XK_Super_L, KeyAlt},
+                                               {XK_Super_R, KeyAlt},
                                                {XK_Caps_Lock, 20},
-                                               {XK_Escape, 27},
+                                               {XK_Escape, KeyEscape},
                                                {XK_space, 32},
                                                {XK_Page_Up, 33},
                                                {XK_Page_Down, 34},
@@ -183,6 +186,8 @@ private:
     void answerSelection(const XSelectionRequestEvent&);
     Cursor makeCursor(const Picture&);
     void look(bool fresh);
+    KeySym signOf(unsigned keycode);
+    std::vector<unsigned> waitingPresses();
 
     Display* const m_display;
     const ::Window m_root;
@@ -206,7 +211,7 @@ private:
 
     Clock::time_point m_looked{}; // when the state below was asked for
     char m_keys[32] = {};
-    unsigned m_buttons = 0;
+    unsigned m_state = 0; // buttons and modifiers
     int m_x = 0, m_y = 0;
 
     std::string m_clipboard;
@@ -234,7 +239,8 @@ void X11Outlet::create(Shown& shown, const WindowLook& look)
     wanted.override_redirect = look.kind != WindowLook::Normal;
     wanted.cursor = m_cursor;
     wanted.event_mask = KeyPressMask | KeyReleaseMask | ButtonPressMask | ButtonReleaseMask | PointerMotionMask |
-                        EnterWindowMask | LeaveWindowMask | ExposureMask | StructureNotifyMask | FocusChangeMask;
+                        EnterWindowMask | LeaveWindowMask | ExposureMask | StructureNotifyMask | FocusChangeMask |
+                        KeymapStateMask;
     shown.id = XCreateWindow(m_display, m_root, look.client.left, look.client.top, std::max(1, look.client.width()),
                              std::max(1, look.client.height()), 0, m_depth, InputOutput, m_visual,
                              CWBackPixmap | CWBitGravity | CWOverrideRedirect | CWCursor | CWEventMask, &wanted);
@@ -444,6 +450,13 @@ void X11Outlet::poll(OutletListener& listener, int timeout)
     reportFocus(listener);
 }
 
+// The state that X11 tells is the one before the event. Many window managers keep Alt with the mouse for themselves, so
+// Super does the same.
+void tellModifiers(unsigned state, OutletListener& listener)
+{
+    listener.modifiersHeld(state & ShiftMask, state & ControlMask, state & AltMasks);
+}
+
 void X11Outlet::handle(XEvent& event, OutletListener& listener)
 {
     const OutletWindow window = windowOf(event.xany.window);
@@ -453,17 +466,23 @@ void X11Outlet::handle(XEvent& event, OutletListener& listener)
         m_ownsClipboard = false;
     else if (event.type == MappingNotify)
         XRefreshKeyboardMapping(&event.xmapping);
+    else if (event.type == KeymapNotify) // follows a new focus: other keys were let go in another program
+        std::erase_if(m_pressed, [&](const auto& key) {
+            return !(event.xkeymap.key_vector[key.first / 8] >> (key.first % 8) & 1);
+        });
     if (!window)
         return;
     Shown& shown = m_windows[window];
     switch (event.type) {
     case KeyPress:
     case KeyRelease:
+        tellModifiers(event.xkey.state, listener);
         handleKey(event.xkey, listener);
         break;
     case ButtonPress:
     case ButtonRelease: {
         const XButtonEvent& button = event.xbutton;
+        tellModifiers(button.state, listener);
         static const int keys[] = {0, 1, 4, 2}; // left, middle, right; the wheel's buttons are others
         if (button.button >= 1 && button.button <= 3)
             listener.buttonChanged(keys[button.button], event.type == ButtonPress, button.x_root, button.y_root,
@@ -477,10 +496,12 @@ void X11Outlet::handle(XEvent& event, OutletListener& listener)
     }
     case MotionNotify:
         m_left = false;
+        tellModifiers(event.xmotion.state, listener);
         listener.pointerMoved(event.xmotion.x_root, event.xmotion.y_root);
         break;
     case EnterNotify:
         m_left = false;
+        tellModifiers(event.xcrossing.state, listener);
         if (event.xcrossing.mode != NotifyGrab)
             listener.pointerMoved(event.xcrossing.x_root, event.xcrossing.y_root);
         break;
@@ -554,22 +575,20 @@ void X11Outlet::handleKey(XKeyEvent& event, OutletListener& listener)
                              : XLookupString(&event, typed, sizeof typed, &unused, nullptr);
         length = status == XBufferOverflow ? 0 : length;
     }
-    // The key's own sign, without Shift. On other alphabets the Latin one counts: Ctrl+C works everywhere.
-    KeySym sign = XkbKeycodeToKeysym(m_display, KeyCode(event.keycode), 0, 0);
-    for (int group = 0; group < 4 && !keyOf(sign); group++)
-        sign = XkbKeycodeToKeysym(m_display, KeyCode(event.keycode), group, 0);
+    const KeySym sign = signOf(event.keycode);
     int key = keyOf(sign);
     const bool keypad = sign >= XK_KP_Space && sign <= XK_KP_9;
     const bool types = length && static_cast<unsigned char>(typed[0]) >= 32 && typed[0] != 127;
     if (!key || (keypad && types)) // with Num Lock the keypad types digits
         key = OtherKey;
+    const bool repeats = down && m_pressed.count(event.keycode);
     if (down)
         m_pressed[event.keycode] = key;
     else if (auto pressed = m_pressed.find(event.keycode); pressed != m_pressed.end()) {
         key = pressed->second;
         m_pressed.erase(pressed);
     }
-    listener.keyChanged(key, down, keypad, std::string(typed, length));
+    listener.keyChanged({key, down, repeats, keypad, std::string(typed, length)});
 }
 
 // ---- Live state
@@ -581,28 +600,50 @@ void X11Outlet::look(bool fresh)
     m_looked = Clock::now();
     ::Window unused;
     int x, y;
-    XQueryPointer(m_display, m_root, &unused, &unused, &m_x, &m_y, &x, &y, &m_buttons);
+    XQueryPointer(m_display, m_root, &unused, &unused, &m_x, &m_y, &x, &y, &m_state);
     XQueryKeymap(m_display, m_keys);
+}
+
+// The key's own sign, without Shift. On other alphabets the Latin one counts: Ctrl+C works everywhere.
+KeySym X11Outlet::signOf(unsigned keycode)
+{
+    KeySym sign = XkbKeycodeToKeysym(m_display, KeyCode(keycode), 0, 0);
+    for (int group = 0; group < 4 && !keyOf(sign); group++)
+        sign = XkbKeycodeToKeysym(m_display, KeyCode(keycode), group, 0);
+    return sign;
 }
 
 bool X11Outlet::keyDown(int key, bool& down)
 {
+    static const std::map<int, unsigned> masks = {{1, Button1Mask},      {2, Button3Mask},          {4, Button2Mask},
+                                                  {KeyShift, ShiftMask}, {KeyControl, ControlMask}, {KeyAlt, AltMasks}};
     look(false);
-    if (key == 1 || key == 2 || key == 4) {
-        down = m_buttons & (key == 1 ? Button1Mask : key == 2 ? Button3Mask : Button2Mask);
+    if (auto mask = masks.find(key); mask != masks.end()) {
+        down = m_state & mask->second;
         return true;
     }
-    down = false;
-    auto check = [&](KeySym sign) {
-        const KeyCode code = XKeysymToKeycode(m_display, sign);
-        down |= code && m_keys[code / 8] >> (code % 8) & 1;
-    };
-    for (auto& [sign, number] : namedKeys())
-        if (number == key)
-            check(sign);
-    if (key >= '0' && key <= 'Z')
-        check(key >= 'A' ? key - 'A' + XK_a : key);
+    std::vector<unsigned> keycodes = key == KeyEscape ? waitingPresses() : std::vector<unsigned>();
+    for (unsigned code = 8; code < 256; code++)
+        if (m_keys[code / 8] >> (code % 8) & 1)
+            keycodes.push_back(code);
+    down = std::any_of(keycodes.begin(), keycodes.end(), [&](unsigned code) { return keyOf(signOf(code)) == key; });
     return true;
+}
+
+// Long operations ask for Escape now and then. A short press between two questions waits here, and stays.
+std::vector<unsigned> X11Outlet::waitingPresses()
+{
+    std::vector<unsigned> keycodes;
+    XEvent unused;
+    XCheckIfEvent(
+        m_display, &unused,
+        [](Display*, XEvent* event, XPointer found) {
+            if (event->type == KeyPress)
+                reinterpret_cast<std::vector<unsigned>*>(found)->push_back(event->xkey.keycode);
+            return False;
+        },
+        reinterpret_cast<XPointer>(&keycodes));
+    return keycodes;
 }
 
 bool X11Outlet::pointer(int& x, int& y)

@@ -181,7 +181,7 @@ void qvEditField::enable()
 
 bool qvEditField::handleCharacter(int& character, bool keypad)
 {
-    if (isControlDown()) // copy, cut, paste, undo
+    if (GetKeyState(VK_CONTROL) < 0) // copy, cut, paste, undo
         return true;
     const WindowWatch watch(*this);
     switch (character) {
@@ -242,7 +242,7 @@ LRESULT qvEditField::fieldProcedure(HWND handle, UINT message, WPARAM first, LPA
             CallWindowProc(original, handle, message, first, second);
         else
             field->focus();
-        if (watch && isControlDown()) {
+        if (watch && GetKeyState(VK_CONTROL) < 0) {
             field->m_notifiedText = field->text();
             runHandler([field] { field->notifyParent(reinterpret_cast<intptr_t>(field)); });
         }

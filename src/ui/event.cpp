@@ -59,9 +59,9 @@ qvEvent::qvEvent(qvWindow* window, UINT message, WPARAM first, LPARAM second)
       second(second)
 {
     if (!message || message == frameworkCommand || (message >= WM_KEYDOWN && message <= WM_MBUTTONDBLCLK)) {
-        control = isControlDown();
-        shift = isShiftDown();
-        alt = isAltDown();
+        control = GetKeyState(VK_CONTROL) < 0;
+        shift = GetKeyState(VK_SHIFT) < 0;
+        alt = GetKeyState(VK_MENU) < 0;
     }
     if (window)
         controlId = window->childId();
