@@ -167,7 +167,7 @@ void VolmoSceneRenderer::drawPreview(qvGLWindow& window, SceneX* scene, const Re
     Camera* camera = scene ? renderCamera(*scene, context) : nullptr;
     if (!drawing || !camera)
         return;
-    const double shape = context.pixelAspect * context.fullWidth / context.fullHeight;
+    const double shape = context.frameShape();
     const Frame frame = frameIn(drawing, shape);
     ViewWindow seen;
     const Matrix4 projection = camera->projectionFitted(1, 0, 0, shape, &seen);

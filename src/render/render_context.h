@@ -32,6 +32,7 @@ struct RenderContext {
     double outputWidth = 640, outputHeight = 480; // of the picture
     double fullWidth = 640, fullHeight = 480;     // the shape of the output frame
     double pixelAspect = 1;                       // width of a pixel to its height
+    double frameShape() const { return pixelAspect * fullWidth / fullHeight; } // width to height
     int aaLevel = 3;                              // n × n samples a pixel
     double softness = 0;                          // radius of a blur over the whole picture
     bool shadows = false;

@@ -1,0 +1,186 @@
+// The mouse tools of the views: what is dragged follows the hand, and one manipulation is one undo step.
+#include "application.h"
+#include "managers/undo.h"
+#include "render/render_view.h"
+#include "render/scene_renderer.h"
+#include "scene/light.h"
+#include "scene/primitive_object.h"
+#include "scene/scene.h"
+#include "views/selection_tools.h"
+#include "views/view_manipulator.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+
+class Manipulator : public testing::Test
+{
+protected:
+    using Tool = ViewManipulator;
+
+    Manipulator()
+    {
+        camera.setMode(Camera::ORBIT);
+        camera.setDistance(400);
+        camera.setTumbleLeftRight(30);
+        camera.setTumbleUpDown(-20);
+        showView(400, 300, 4, 3);
+        scene.select(&cube);
+    }
+
+    void showView(int viewWidth, int viewHeight, int frameWidth, int frameHeight)
+    {
+        width = viewWidth;
+        height = viewHeight;
+        application.app->sceneManager->renderer->setFrameSize(frameWidth * 100, frameHeight * 100, false);
+        camera.setAspect(double(width) / height);
+        tools.setView(&camera, {0, width, height, 0});
+    }
+
+    void choose(int target, int mode)
+    {
+        tools.setTarget(target);
+        tools.setMode(mode);
+    }
+
+    // Where the view shows a point, in pixels from the upper left corner
+    Vec2 pixelOf(const Vec3& point)
+    {
+        ViewWindow seen;
+        const double shape = application.app->sceneManager->renderer->current.frameShape();
+        camera.projectionFitted(1, 0, 0, shape, &seen);
+        const RenderView view = viewThrough(camera, seen, width, height);
+        const Vec3 pixel = view.project(point * view.toEye);
+        return {pixel.x, height - pixel.y};
+    }
+
+    void drag(const Vec2& from, const Vec2& way, SelectionKeys keys = {})
+    {
+        tools.begin(from.x, from.y, keys.shift, keys.control, keys.alt);
+        tools.drag(from.x + way.x / 3, from.y + way.y / 2, keys.shift, keys.control, keys.alt);
+        tools.drag(from.x + way.x, from.y + way.y, keys.shift, keys.control, keys.alt);
+        tools.end(keys.alt, keys.control);
+    }
+
+    int undoSteps()
+    {
+        int undoCount, redoCount;
+        getUndoRedoCounts(&scene, undoCount, redoCount);
+        return undoCount;
+    }
+
+    TestApplication application;
+    SceneX& scene = application.scene();
+    CameraX& camera = *scene.findCamera("dflt_cam");
+    ObjectP& cube = *ObjectP::makeCube(&scene, "cube", 20, 20, 20);
+    ViewManipulator tools{&camera, {}};
+    int width = 0, height = 0;
+};
+
+#define EXPECT_NEAR_PIXEL(a, b)                                                                                        \
+    EXPECT_LT(length((a) - (b)), 0.01) << (a).x << " " << (a).y << " for " << (b).x << " " << (b).y
+
+TEST_F(Manipulator, WhatIsDraggedFollowsThePointer)
+{
+    Group& turned = *new Group(&scene, "turned");
+    turned.transform().setRotation({20, 70, 10});
+    Group& scaled = *new Group(&scene, "scaled");
+    scaled.transform().setScale({3, 0.5, -2});
+    scaled.setParent(turned.ref());
+
+    const Vec2 way{60, -30};
+    const int views[][2] = {{200, 400}, {300, 300}, {400, 200}}, frames[][2] = {{2, 3}, {16, 9}};
+    for (const auto& view : views)
+        for (const auto& frame : frames)
+            for (int projection : {Camera::PERSPECTIVE, Camera::ORTHOGRAPHIC}) {
+                SCOPED_TRACE(testing::Message() << view[0] << " " << frame[0] << " " << projection);
+                showView(view[0], view[1], frame[0], frame[1]);
+                camera.setProjection(projection);
+                choose(Tool::Members, Tool::Track);
+                for (DAGNode* parent : std::initializer_list<DAGNode*>{scene.root(), &turned, &scaled}) {
+                    cube.setParent(parent->ref());
+                    const Vec2 before = pixelOf(cube.worldMatrix().translation());
+                    drag({10, 10}, way);
+                    EXPECT_NEAR_PIXEL(pixelOf(cube.worldMatrix().translation()), before + way) << parent->name();
+                }
+                choose(Tool::CameraTarget, Tool::Track);
+                const Vec3 point = camera.getTarget();
+                const Vec2 before = pixelOf(point);
+                drag({10, 10}, way);
+                EXPECT_NEAR_PIXEL(pixelOf(point), before + way);
+
+                if (projection == Camera::PERSPECTIVE)
+                    for (bool out : {false, true}) {
+                        choose(Tool::CameraTarget, Tool::Zoom);
+                        const Vec3 place = cube.worldMatrix().translation();
+                        const Vec2 pixel = pixelOf(place);
+                        const double distance = camera.getDistance();
+                        drag(pixel, {}, {.alt = out});
+                        EXPECT_NEAR_PIXEL(pixelOf(place), pixel);
+                        EXPECT_NEAR(camera.getDistance(), distance * (out ? 2 : 0.5), 1e-6);
+                    }
+            }
+}
+
+TEST_F(Manipulator, OneManipulationIsOneUndoStep)
+{
+    const auto click = [&] { drag({200, 150}, {}); };
+    const auto key = [&](bool isRepeat) { tools.nudge(Tool::Up, false, isRepeat); };
+    const struct {
+        const char* what;
+        int target, mode, steps;
+        std::function<void()> act;
+    } cases[] = {
+        {"clicks", Tool::Members, Tool::Track, 0, [&] { click(), click(), click(); }},
+        {"a band", Tool::Members, Tool::Select, 0,
+         [&] {
+             drag({0, 0}, {400, 300});
+         }},
+        {"a drag", Tool::Members, Tool::Tumble, 1,
+         [&] {
+             drag({5, 5}, {50, 20});
+         }},
+        {"a light", Tool::LightTarget, Tool::Tumble, 1,
+         [&] {
+             drag({5, 5}, {50, 20});
+         }},
+        {"the camera", Tool::CameraTarget, Tool::Roll, 1,
+         [&] {
+             drag({5, 5}, {50, 20});
+         }},
+        {"a zoom", Tool::CameraTarget, Tool::Zoom, 1, click},
+        {"an arrow", Tool::Members, Tool::Scale, 1, [&] { key(false); }},
+        {"a held arrow", Tool::Members, Tool::Track, 1, [&] { key(false), key(true), key(true); }},
+        {"a held arrow turns a light", Tool::LightTarget, Tool::Tumble, 1, [&] { key(false), key(true); }},
+        {"arrows", Tool::CameraTarget, Tool::Dolly, 2, [&] { key(false), key(false); }},
+        {"an arrow that goes on after undo", Tool::Members, Tool::Track, 1,
+         [&] { key(false), undoLastStep(&scene), key(true); }},
+        {"an arrow without a role", Tool::Members, Tool::Select, 0, [&] { key(false); }},
+        {"nothing is selected", Tool::Members, Tool::Track, 0,
+         [&] {
+             scene.select(nullptr), drag({5, 5}, {50, 20}), key(false);
+         }},
+        {"too near to zoom", Tool::CameraTarget, Tool::Zoom, 0, [&] { camera.setLens(500), click(); }},
+    };
+    LightX& light = *scene.lightAt(1);
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        scene.select(&cube);
+        camera.setDistance(400);
+        clearUndoHistory(&scene);
+        const Matrix4 place = cube.worldMatrix(), view = camera.worldMatrix(), shine = light.worldMatrix();
+        const auto isAsBefore = [&] {
+            const auto same = [](const Matrix4& a, const Matrix4& b) { return std::equal(a.m[0], a.m[4], b.m[0]); };
+            return same(cube.worldMatrix(), place) && same(camera.worldMatrix(), view) &&
+                   same(light.worldMatrix(), shine);
+        };
+        choose(test.target, test.mode);
+        test.act();
+        EXPECT_EQ(undoSteps(), test.steps);
+        EXPECT_EQ(isAsBefore(), test.steps == 0);
+        while (undoSteps())
+            undoLastStep(&scene);
+        EXPECT_TRUE(isAsBefore());
+    }
+}
