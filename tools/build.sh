@@ -6,6 +6,7 @@ kind=$1
 shift
 tools/install_packages.sh g++ cmake ninja-build pkg-config \
     libfreetype-dev libfontconfig-dev libx11-dev libegl-dev libgl-dev libpng-dev libjpeg-dev zlib1g-dev \
+    libavformat-dev libavcodec-dev libswscale-dev \
     libgtest-dev libbenchmark-dev libegl-mesa0 libgl1-mesa-dri fonts-liberation fonts-dejavu-core
 [ -f "build/$kind/build.ninja" ] ||
     cmake -S . -B "build/$kind" -G Ninja -DCHECKS="$([ "$kind" = checks ] && echo ON || echo OFF)" >/dev/null

@@ -4,6 +4,7 @@
 // frames, the whole timeline is shown.
 #include "anim/anim_globals.h"
 #include "anim/show_frame.h"
+#include "managers/preset_library.h"
 #include "picture_file.h"
 #include "render/scene_renderer.h"
 #include "render/texture.h"
@@ -29,6 +30,7 @@ static void putFrame(const Picture& frame, Picture& sheet, int column, int row)
 
 int main(int argc, char** argv)
 {
+    initStartupResources(); // the bevels
     SceneX scene;
     if (argc < 3 || !readSceneFile(scene, argv[1])) {
         std::fprintf(stderr, "contact_sheet FILE OUT.png [FIRST LAST], where FILE holds a scene with a camera\n");
@@ -36,6 +38,7 @@ int main(int argc, char** argv)
     }
     static TextureCache textures;
     setSceneTextures([] { return &textures; });
+    TextureCache::setMovieReading(true);
     const double first = argc > 3 ? std::atof(argv[3]) : scene.animGlobals()->frameStart();
     const double last = argc > 4 ? std::atof(argv[4]) : scene.animGlobals()->frameEnd();
 

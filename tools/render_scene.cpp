@@ -20,6 +20,7 @@ int main(int argc, char** argv)
     initStartupResources(); // the bevels
     static TextureCache textures;
     setSceneTextures([] { return &textures; });
+    TextureCache::setMovieReading(true);
 
     VolmoSceneRenderer renderer;
     RenderContext context;

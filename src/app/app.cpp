@@ -71,6 +71,8 @@ void QuorvaneApp::init(bool interactive)
     spareObject = new SpareObject;
     sceneManager->quietMode = !interactive;
     movieService().start();
+    const auto tell = [](const char* reason) { theApp->showMessage(reason, false); };
+    setMovieAlert(interactive ? +tell : nullptr);
     TextureCache::setMovieReading(true);
 }
 
@@ -84,6 +86,7 @@ static void destroy(T*& slot)
 
 QuorvaneApp::~QuorvaneApp()
 {
+    setMovieAlert(nullptr);
     if (sceneManager) {
         sceneManager->textureCache->clearImages(false);
         sceneManager->textureCache->clearExternal(false, false);

@@ -11,8 +11,6 @@
 #include <string>
 #include <vector>
 
-static constexpr int largestSide = 65535;
-
 int imageFormatFromExtension(const char* path)
 {
     static constexpr struct {
@@ -256,7 +254,7 @@ void loadImageFile(RasterImage& image, const char* path)
     image.reset();
     image.path.assign(path);
     const int format = imageFormatFromExtension(path);
-    if (format == PhotoshopFile || image.path.isMovFile()) {
+    if (isForMovieService(path)) {
         loadMovieFrame(image, path);
     } else if (format == JpegFile) {
         readJpegImage(image, path);

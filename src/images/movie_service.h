@@ -1,4 +1,7 @@
-// Movies and Photoshop pictures, for systems that can read them.
+// Movies and Photoshop pictures.
+//
+// They are read by a module beside the plug-in, which is loaded with the first such file: the libraries that it needs
+// are large, and a machine without them has all the rest.
 #pragma once
 
 #include <memory>
@@ -19,14 +22,20 @@ class MovieService
 {
 public:
     virtual ~MovieService() = default;
-    virtual bool start() = 0; // does its work once a process, and answers whether movies can be read
-    virtual bool available() const = 0;
+    virtual bool start() = 0;                                        // whether the module is there; loads nothing
+    virtual bool available() = 0;                                    // whether it can be loaded
     virtual const char* reason() const = 0;                          // for the user: why it isn't available
     virtual std::unique_ptr<MovieSource> open(const char* path) = 0; // null when it can't be read
 };
 
 MovieService& movieService();
 
-// Pictures are looked for through this: null too while the application hasn't switched movies on.
+// Pictures are looked for through this. Null for other files, and while the application hasn't switched movies on.
 void setMovieReading(bool on);
 std::unique_ptr<MovieSource> openMovie(const char* path);
+bool isForMovieService(const char* path); // by its extension
+
+// For each file that a map gets. The first one that would need the service, where that is missing, has the user told
+// why. Null: nobody is told.
+void setMovieAlert(void (*tell)(const char* reason));
+void noteMapFile(const char* path);

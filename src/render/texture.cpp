@@ -16,10 +16,8 @@
 
 // ---- One texture
 
-CachedTexture::CachedTexture(const char* file) : path(file)
+CachedTexture::CachedTexture(const char* file) : path(file), m_movie(openMovie(file))
 {
-    if (path.isMovFile() || imageFormatFromExtension(file) == PhotoshopFile)
-        m_movie = openMovie(file);
     if (m_movie)
         duration = m_movie->duration();
 }

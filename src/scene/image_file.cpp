@@ -1,6 +1,7 @@
 #include "scene/image_file.h"
 
 #include "core/file.h"
+#include "images/movie_service.h"
 #include "scene/keywords.h"
 #include "ui/picture.h"
 
@@ -76,6 +77,7 @@ int ImageFile::checkFile(const ImageLocator& locate, bool* foundMissing, bool ma
         if (missing || isPlaceholderThumbnail())
             loadThumbnail();
         missing = 0;
+        noteMapFile(m_path);
         return 0;
     }
 

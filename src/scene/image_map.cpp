@@ -1,5 +1,6 @@
 #include "scene/image_map.h"
 
+#include "images/movie_service.h"
 #include "scene/image_file.h"
 #include "scene/keywords.h"
 #include "ui/picture.h"
@@ -85,6 +86,12 @@ const FilePath* ImageMap::getImagePath() const
 
 void ImageMap::setImagePath(const FilePath& path)
 {
+    holdFile(path);
+    noteMapFile(path);
+}
+
+void ImageMap::holdFile(const FilePath& path)
+{
     if (const FilePath* held = getImagePath(); held && *held == path)
         return;
     ImageFile* file = nullptr;
@@ -167,7 +174,7 @@ static int readPath(CommandIO& io, CommandEnabler& map)
     FilePath path;
     if (readImagePath(io, path))
         return -1;
-    mapOf(map).setImagePath(path);
+    mapOf(map).holdFile(path); // who reads a scene looks at its files afterwards
     return 0;
 }
 

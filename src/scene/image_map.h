@@ -29,6 +29,7 @@ public:
     ImageFile* getImageFile() const;
     const FilePath* getImagePath() const;
     void setImagePath(const FilePath& path);        // shares the file of a still picture, else makes one
+    void holdFile(const FilePath& path);            // the same, but the user hears nothing of a file that can't be read
     qvPicture* getPicture() const;                  // the file's thumbnail
     void setPicture(qvPicture* picture, bool copy); // without `copy` the map takes the picture
 

@@ -1,4 +1,5 @@
 // Image maps, and the files that they share.
+#include "images/movie_service.h"
 #include "member_text.h"
 #include "platform/own.h"
 #include "scene/image_file.h"
@@ -132,6 +133,23 @@ TEST(ImageMap, ReadsOlderScenes)
     new ImageFile(&scene, "nowhere");
     EXPECT_EQ(lost.getImageFile(), nullptr);
     EXPECT_NE(textOf(map).find("domain 0.000000 0.000000 0.500000 0.500000"), std::string::npos); // saving keeps it
+}
+
+// No module lies beside this test.
+TEST(ImageMap, TellsOnceThatMoviesCannotBeRead)
+{
+    static std::string told;
+    setMovieAlert([](const char* reason) { told += reason; });
+    SceneX scene;
+    ImageMap map(&scene, "map");
+    map.setImagePath("wood.jpg");
+    EXPECT_EQ(told, "");
+    map.setImagePath("flag.mov");
+    EXPECT_EQ(told.rfind("Movies and Photoshop pictures cannot be read on this system.\r\r", 0), 0u);
+    const std::string first = told;
+    map.setImagePath("logo.psd");
+    EXPECT_EQ(told, first);
+    setMovieAlert(nullptr);
 }
 
 TEST(ImageFile, KeepsOddPaths)
