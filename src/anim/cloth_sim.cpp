@@ -299,4 +299,28 @@ void ClothSim::writeTo(PackedObjDB& mesh) const
         const Vec3f point(m_shown[i]), normal(normalAt(m_shown, i));
         vertex = {vertex.u, vertex.v, normal.x, normal.y, normal.z, point.x, point.y, point.z};
     }
+    cutSquares(mesh);
+}
+
+// Cuts each square along the diagonal whose ends face more alike: so folds have no zigzag. Where both do, as in flat
+// cloth, the mesh type decides.
+void ClothSim::cutSquares(PackedObjDB& mesh) const
+{
+    const int nu = m_unit.nu, nv = m_unit.nv;
+    if (mesh.vertexCount() != nu * nv || mesh.polygonCount() != 2 * (nu - 1) * (nv - 1))
+        return;
+    const auto likeness = [&](int a, int b) {
+        const PackedVertex &v = mesh.vertices[a], &w = mesh.vertices[b];
+        return double(v.nx) * w.nx + double(v.ny) * w.ny + double(v.nz) * w.nz;
+    };
+    const PackedPolygon* polygon = mesh.polygons.begin();
+    for (int row = 1; row < nv; row++)
+        for (int column = 1; column < nu; column++, polygon += 2) {
+            const int a = row * nu + column, b = a - 1, c = b - nu, d = a - nu; // round, from the upper right
+            const double gain = likeness(a, c) - likeness(b, d);
+            const bool alongAC = std::abs(gain) < 1e-6 ? m_unit.meshType == FlagUnit::MeshRight : gain > 0;
+            const int triangles[2][3] = {{a, b, alongAC ? c : d}, {alongAC ? a : b, c, d}};
+            for (int i = 0; i < 2; i++)
+                std::copy_n(triangles[i], 3, mesh.indices.at(polygon[i].firstIndex));
+        }
 }

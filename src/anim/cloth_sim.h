@@ -35,7 +35,7 @@ public:
 
     // What is shown: row by row from the lower left, around the middle of the flat cloth.
     const std::vector<Vec3>& points() const { return m_shown; }
-    void writeTo(PackedObjDB& mesh) const; // positions and normals into a mesh with as many vertices
+    void writeTo(PackedObjDB& mesh) const; // into one with as many vertices, row by row, and two triangles a square
 
 private:
     struct State {
@@ -61,6 +61,7 @@ private:
     void correct(const Link& link);
     void separate();
     void keepNear();
+    void cutSquares(PackedObjDB& mesh) const;
     Vec3 normalAt(const std::vector<Vec3>& points, int i) const;
 
     const FlagUnit m_unit;

@@ -131,19 +131,28 @@ Registry& QuorvaneApp::keywordTable()
 
 // ---- The set-up window
 
+// Takes the window down on every way out: its panels ask the managers, which may be gone soon.
+struct WindowTime {
+    ~WindowTime()
+    {
+        frames.hideFrameWindow();
+        frames.destroyWindows();
+    }
+    VolmoFrameManager& frames;
+};
+
 bool QuorvaneApp::runWindow(const char* title, bool modal)
 {
     if (!frameManager)
         return false;
     VolmoFrameManager& frames = *frameManager;
+    const WindowTime time{frames};
     frames.buildWindows(!modeFlag, modal);
     qvFrameWindow& window = *frames.frameWindow;
     const SceneX* scene = sceneManager->currentScene.get();
     setSceneTitle("", title ? title : modeFlag && scene ? scene->name() : productName);
+    sceneManager->afterSceneLoad(true); // lays out the panels and fills them, so that nobody sees them empty
     frames.showFrameWindow();
-    frames.applyCurrentWorkspace();
-    sceneManager->afterSceneLoad(true);
-    window.relayoutAll();
     window.focus();
     if (modal)
         runModal(window);
@@ -159,8 +168,6 @@ bool QuorvaneApp::runWindow(const char* title, bool modal)
     frames.setFrameTree(nullptr);
     sceneManager->savePrefs();
     sceneManager->updateScene();
-    frames.hideFrameWindow();
-    frames.destroyWindows();
     return ok;
 }
 

@@ -51,7 +51,7 @@ static bool loadStoredScene(const FilterRecord& record, QuorvanePlug& plug)
     return true;
 }
 
-bool readSceneFromDescriptor(const FilterRecord& record, const PluginState& state)
+bool readSceneFromDescriptor(const FilterRecord& record, PluginState& state)
 {
     const DescriptorParameters* kept = record.descriptorParameters;
     if (!kept || !kept->descriptor) {
@@ -62,7 +62,8 @@ bool readSceneFromDescriptor(const FilterRecord& record, const PluginState& stat
     VolmoSceneManager& scenes = *state.app->sceneManager;
     const auto hasCamera = [&] { return scenes.currentScene && scenes.currentScene->findCamera("dflt_cam"); };
     try {
-        state.app->mayWriteRecord = !loadStoredScene(record, *state.plug) || hasCamera();
+        state.hadScene = loadStoredScene(record, *state.plug);
+        state.app->mayWriteRecord = !state.hadScene || hasCamera();
     } catch (...) { // mayWriteRecord is still off
     }
     if (!state.app->mayWriteRecord) {

@@ -10,13 +10,14 @@ class QuorvanePlug;
 struct PluginState {
     QuorvanePlug* plug; // both owned
     QuorvaneApp* app;
-    bool firstRun; // until the user has been asked
+    bool firstRun;         // until the user has been asked
+    bool hadScene = false; // the host had one stored, and it was read
 };
 
 // Reads the stored scene, if there is one, and answers whether the set-up window is wanted. A scene that can't be read
 // whole is an error without the window; with it, the document holds what could be read, or the default scene. Only a
 // whole scene, or none, lets the application replace the record later.
-bool readSceneFromDescriptor(const FilterRecord& record, const PluginState& state);
+bool readSceneFromDescriptor(const FilterRecord& record, PluginState& state);
 
 // Puts the present scene in place of the stored one, which an error leaves as it was.
 void writeSceneToDescriptor(const FilterRecord& record, QuorvanePlug& plug);

@@ -110,7 +110,7 @@ void FilterCall::makeState()
         throw std::bad_alloc();
     }
     m_data = reinterpret_cast<intptr_t>(made);
-    m_state = new (memory) PluginState{nullptr, nullptr, true};
+    m_state = new (memory) PluginState{nullptr, nullptr, true, false};
     m_state->plug = newVolumoraPlug(3);
     checkHost(m_state->plug->start(0) ? BadParameters : 0);
     m_state->app = getApp();
@@ -176,8 +176,10 @@ void FilterCall::run()
     scenes.renderer->current.pixelAspect = 1;
     scenes.renderer->setFrameSize(box.width(), box.height(), true);
     if (showWindow) {
-        if (!m_state->plug->runSetupWindow(title.c_str()))
+        if (!m_state->plug->runSetupWindow(title.c_str())) {
+            app.mayWriteRecord &= !m_state->hadScene; // else it would be written anew, and not quite the same
             throw HostError{UserCancelled};
+        }
         app.mayWriteRecord = true;
     }
     renderTiles(m_record, *m_state->plug, box);

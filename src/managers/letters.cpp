@@ -1,5 +1,6 @@
 #include "managers/letters.h"
 
+#include "anim/anim_track.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "scene/scene.h"
@@ -66,6 +67,33 @@ bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters)
         }
     }
     return isMissing;
+}
+
+void takeReadText(TextBlock& block)
+{
+    SceneX& scene = *block.scene();
+    const Vec3 origin(block.origin.x, block.origin.y, 0);
+    block.origin = {};
+    block.createWhitespaces = false;
+    Array<SceneMember*> letters;
+    block.collectCharObjects(letters);
+    for (SceneMember* member : letters) {
+        ProfileT& profile = *characterProfile(member);
+        const TextChar* character = profile.textChar();
+        block.createWhitespaces |= character && character->isSpace();
+        if (origin == Vec3())
+            continue;
+        profile.inputOutline()->translate(-origin.x, -origin.y);
+        profile.touch();
+        Transform& place = static_cast<ObjectX*>(member)->transform();
+        place.setOrigin(place.origin() - origin);
+        place.setTranslation(place.translation() + origin);
+        for (int i = 0; i < scene.trackCount(); i++)
+            if (AnimTrack::Home* home = scene.trackAt(i)->home(member->ref())) {
+                home->placement.origin = home->placement.origin - origin;
+                home->placement.translation += origin;
+            }
+    }
 }
 
 void orderLetters(TextBlock& block, const Array<ObjectX*>& letters, int position)

@@ -7,11 +7,15 @@
 class ObjectX;
 class TextBlock;
 
-// Both take one object for each character, null for one without.
+// Lists of letters have one object for each character, null for one without.
 
 // Gives the letters outlines and pivots where the layout has put the characters, and numbers them. Their matrices stay.
 // The fonts of the block are loaded. True when one of them lacks a character that is typed with a single key.
 bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters);
+
+// For a text that was read. Files don't tell whether its blanks have objects. Those of older versions have an Origin
+// that the outlines of the letters contain: it goes into the placements, for new outlines are made without it.
+void takeReadText(TextBlock& block);
 
 // Numbers the letters, and lists them in the scene one after the other, from that position on.
 void orderLetters(TextBlock& block, const Array<ObjectX*>& letters, int position);

@@ -53,11 +53,8 @@ bool checkNewName(char name[256], SwatchKind kind)
             if (!isTaken(name, kind))
                 return true;
             problem = " already exists.";
-            char stem[256];
-            std::strcpy(stem, name);
-            stripNameSuffix(stem);
             for (int i = 1; isTaken(suggestion, kind); i++)
-                std::snprintf(suggestion, sizeof suggestion, "%.240s.%d", stem, i);
+                std::strcpy(suggestion, numberedName(name, i).c_str());
         }
         const std::string message =
             "'" + std::string(name) + "'" + problem + "\r\rPlease type a new name.\r\rSuggestion: " + suggestion;

@@ -103,7 +103,8 @@ public:
     void refreshTextBlock(TextBlock& block);
 
     // ---- Deleting
-    void deleteSelection(bool interactive); // with undo. Interactive: the user may refuse
+    // With undo. Interactive: the user may refuse. The step also takes in what the caller is about to change then.
+    void deleteSelection(bool interactive, const Array<SceneMember*>& alsoChanging = Array<SceneMember*>());
     // Without undo. Letters leave their texts, and emptied texts the scene.
     void deleteSelectedObjects(SceneX& scene);
 

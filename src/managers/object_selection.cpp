@@ -140,7 +140,7 @@ void VolmoObjectManager::selectByVisibility(bool visible)
     clearSelection();
     for (int i = 0; scene && i < scene->objectCount(); i++)
         if (Object* object = scene->objectAt(i);
-            object->isEnabled() == visible && isSelectable(object) && isShown(object))
+            object->selectAsUnit && object->isEnabled() == visible && isSelectable(object) && isShown(object))
             scene->addToSelection(object, true);
 }
 

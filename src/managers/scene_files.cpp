@@ -3,6 +3,7 @@
 // No failure may cost the user a scene: files are replaced only when the new one is complete, and the present document
 // is kept as text until the one that takes its place stands.
 #include "anim/anim_globals.h"
+#include "anim/anim_track.h"
 #include "anim/show_frame.h"
 #include "app/app.h"
 #include "app/prefs.h"
@@ -14,6 +15,7 @@
 #include "core/temporarily.h"
 #include "managers/camera_manager.h"
 #include "managers/default_scene.h"
+#include "managers/letters.h"
 #include "managers/object_manager.h"
 #include "managers/panel_calls.h"
 #include "managers/scene_manager.h"
@@ -22,6 +24,7 @@
 #include "managers/track_manager.h"
 #include "managers/undo.h"
 #include "modeling/extruded_object.h"
+#include "modeling/text_block.h"
 #include "render/scene_renderer.h"
 #include "scene/image_map.h"
 #include "scene/scene.h"
@@ -30,6 +33,7 @@
 #include "views/frame_manager.h"
 
 #include <cstring>
+#include <utility>
 
 static constexpr char prefsFileName[] = "Quorvane VMRX Prefs";
 static constexpr char startupFileName[] = "Quorvane Volumora Startup"; // shipped with the plug-in, read once
@@ -186,7 +190,7 @@ void VolmoSceneManager::readStartupFiles(bool makeScene, bool dropTextures)
         readSceneFile(prefs, false, dropTextures);
     }
     if (app.frameManager)
-        for (int type = 0; type < 3; type++)
+        for (int type : {FrameHost::System, FrameHost::User, FrameHost::Button})
             app.frameManager->readWorkspaces(type);
     if (currentScene)
         currentScene->setName("Untitled");
@@ -264,23 +268,39 @@ int VolmoSceneManager::loadScene(const char* path, bool rebuildUi, bool /*reload
     if (!path)
         app.cameraManager->applyViewPreset(HighRightView, false);
     app.textManager->clearCharOrigIndexes();
-    if (app.trackManager)
-        app.trackManager->checkTracksOnLoad();
     refreshStylePanels();
     return result;
 }
 
-// Older versions extruded to the front, this one to the back.
-void VolmoSceneManager::convertOldScene()
+// Older versions extruded to the front, this one to the back. Tracks know that themselves.
+void VolmoSceneManager::moveOldObjects()
 {
+    const VolmoTrackManager* tracks = getApp()->trackManager;
     for (int i = 0; i < currentScene->objectCount(); i++) {
         auto* object = dynamic_cast<ObjectX*>(currentScene->objectAt(i));
-        if (!object || !object->style())
+        if (!object || !object->style() || (tracks && tracks->trackOfObject(object)))
             continue;
         Transform& transform = object->transform();
         const Vec3 back = transform.matrix().axis(2) * -(object->style()->depth() / 2);
         transform.setTranslation(transform.translation() + back);
     }
+}
+
+static bool hasOldTracks(const SceneX& scene)
+{
+    for (int i = 0; i < scene.trackCount(); i++)
+        if (const int format = scene.trackAt(i)->formatVersion(); format && format <= 3)
+            return true;
+    return false;
+}
+
+static bool wantsConversion(qvFrameWindow& window)
+{
+    return alertBox(&window,
+                    "This project was created with an older version of the software. Conversion may cause slight "
+                    "changes in position. You may convert everything now, or you may keep it unchanged and convert it "
+                    "later.",
+                    "Convert", "Later") == 1;
 }
 
 void VolmoSceneManager::afterSceneLoad(bool rebuildUi)
@@ -290,13 +310,20 @@ void VolmoSceneManager::afterSceneLoad(bool rebuildUi)
     const QuorvaneApp& app = *getApp();
     VolmoTrackManager* tracks = app.trackManager;
     qvFrameWindow* window = app.frameManager ? app.frameManager->frameWindow : nullptr;
+    const bool isOldFormat = std::exchange(m_formatMajor, 4) <= 3;
+
+    for (int i = 0; i < currentScene->textBlockCount(); i++)
+        takeReadText(*currentScene->textBlockAt(i));
+    if (isOldFormat)
+        moveOldObjects();
+    if (tracks)
+        tracks->checkTracksOnLoad();
 
     setUndoLevels(currentScene.get(), app.prefs->numberUndos);
     if (ImageMap* background = backgroundImageMap())
         background->keep = 1;
-    if (window && m_outerRect.isKnown())
-        MoveWindow(window->handle(), m_outerRect.x, m_outerRect.y, m_outerRect.width, m_outerRect.height, TRUE);
     renderer->releaseDrawingCache();
+
     if (tracks) {
         tracks->rebuildTimelineKeepSelection(false);
         tracks->recomputeTracks(nullptr);
@@ -305,28 +332,21 @@ void VolmoSceneManager::afterSceneLoad(bool rebuildUi)
     app.cameraManager->refreshAfterLoad();
     app.objectManager->reset();
     if (rebuildUi && window) {
-        window->relayoutAll();
+        app.frameManager->applyCurrentWorkspace(); // the project may have brought one
         app.frameManager->refreshAllPanels();
     }
     if (tracks) {
         tracks->clearTimelineRows(false);
         tracks->rebuildTimelineRows();
+        updatePanel(AnimationControlPanel);
         showTimelineFrame(int(tracks->currentFrame()));
     }
-    if (m_formatMajor <= 3) {
-        if (!tracks) {
-            convertOldScene();
-        } else if (alertBox(window,
-                            "This project was created with an older version of the software. Conversion may cause "
-                            "slight changes in position. You may convert everything now, or you may keep it unchanged "
-                            "and convert it later.",
-                            "Convert", "Later") == 1) {
+    if (isOldFormat && tracks) {
+        if (window && hasOldTracks(*currentScene) && wantsConversion(*window))
             tracks->convertTracks(nullptr);
-            tracks->setCurrentTime(tracks->currentFrame());
-            updatePanel(PreviewPanel, 1);
-        }
+        tracks->setCurrentTime(tracks->currentFrame()); // which moves the objects that are on tracks
+        updatePanel(PreviewPanel, 1);
     }
-    m_formatMajor = 4;
     if (window)
         window->focus();
     // Opacity, and the frames of movies and sequences, stand in no text.

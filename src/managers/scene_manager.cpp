@@ -114,14 +114,16 @@ void VolmoSceneManager::clearObjects()
     objects.clearSelection();
     objects.selectByVisibility(true);
     objects.selectionChanged();
-    objects.deleteSelection(true);
+    const Array<SceneMember*> lights = currentScene->members(LightMember);
+    if (!objects.currentObject())
+        recordUndoChange(lights, true);
+    objects.deleteSelection(true, lights);
     if (objects.currentObject())
         return; // the user refused
     app.cameraManager->refreshAfterLoad();
     objects.reset();
     updatePanel(ObjectStylePanel);
     updatePanel(LightingStylePanel);
-    recordUndoChange(currentScene->members(LightMember), true);
     configureLightRig(currentScene.get(), FullRig);
     reloadLight();
     updatePanel(LightPanel);
@@ -252,6 +254,7 @@ void VolmoSceneManager::refreshAfterUndo(int code)
         }
         updatePanel(ObjectPanel);
         objects.selectionChanged();
+        reloadLight(); // clearing all objects resets the lights, too
         if (tracks) {
             showTimelineFrame(int(tracks->currentFrame()));
             tracks->setCurrentTime(tracks->currentFrame());
@@ -324,10 +327,10 @@ void VolmoSceneManager::syncStyleNamesFlag()
 
 void VolmoSceneManager::refreshStylePanels()
 {
-    constexpr int toggleNamesAndNotes = 10310;
+    constexpr int chooseMenuItem = 1, toggleNamesAndNotes = 10310;
     updatePanel(PreviewPanel);
     if (namesAndNotesShown() != m_showStyleNamesAndNotes)
-        sendPanelCommand(ObjectStylePanel, toggleNamesAndNotes);
+        sendPanelCommand(ObjectStylePanel, chooseMenuItem, toggleNamesAndNotes);
     for (PanelId panel : {MaterialPanel, LightStylePanel, LightingStylePanel, ObjectStylePanel})
         updatePanel(panel);
 }

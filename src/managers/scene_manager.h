@@ -153,7 +153,7 @@ private:
     int readSceneFile(AFile& file, bool isDocument, bool dropTextures);
     int readLines(CommandIO& io, bool isFile);
     int writeSceneFile(const char* path);
-    void convertOldScene();
+    void moveOldObjects();
 
     int m_viewerMode = CameraMode, m_viewerTool = TumbleTool;
     bool m_objectAxisMode = false;

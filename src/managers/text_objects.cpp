@@ -39,7 +39,7 @@ struct OldLetter {
 // Where a letter belongs
 struct LetterPlace {
     NamedRef parent;
-    Matrix4 matrix;
+    Transform transform;
 };
 
 bool isBlank(const TextBlock& block, bool createWhitespaces)
@@ -66,8 +66,8 @@ LetterPlace placeOf(ObjectX& letter)
     if (VolmoTrackManager* tracks = getApp()->trackManager)
         if (AnimTrack* track = tracks->trackOfObject(&letter))
             if (Placement rest; track->restPlacement(&letter, rest))
-                return {track->parentOf(letter)->ref(), rest.transform().matrix()};
-    return {letter.parent()->ref(), letter.transform().matrix()};
+                return {track->parentOf(letter)->ref(), rest.transform()};
+    return {letter.parent()->ref(), letter.transform()};
 }
 
 // New text stands in the default group.
@@ -76,7 +76,7 @@ LetterPlace placeOfNewText(const SceneX& scene)
     char tag[256];
     groupTagName(getApp()->prefs->defaultGroup, tag);
     const DAGNode* group = scene.findGroup(tag);
-    return {group ? group->ref() : static_cast<DAGNode*>(scene.root())->ref(), {}};
+    return {group ? group->ref() : static_cast<DAGNode*>(scene.root())->ref(), Transform()};
 }
 
 Vec3 middle(const Box3& box)
@@ -247,7 +247,7 @@ ObjectX* TextBuilder::makeLetter(int i, const LetterLook& look)
 void TextBuilder::placeLetters()
 {
     const Vec3 centre = textCentre(m_letters), move = m_oldCentre - (m_block.centerTextBlock ? centre : Vec3());
-    const Matrix4 matrix = Matrix4().setTranslation(move.x, move.y, move.z) * m_place.matrix;
+    const Matrix4 matrix = Matrix4().setTranslation(move.x, move.y, move.z) * m_place.transform.matrix();
     bool isFirst = true;
     for (int i = 0; i < m_letters.count(); i++) {
         if (!m_letters[i])
@@ -256,7 +256,7 @@ void TextBuilder::placeLetters()
         if (!(letter.parent()->ref() == m_place.parent))
             letter.attach(m_place.parent.name());
         const Vec3 pivot = letter.transform().origin();
-        Transform place;
+        Transform place = m_place.transform; // angles and signs of the scale stay as they were typed
         place.setOrigin({pivot.x, pivot.y, middle(letter.geometryBounds(PreviewQuality)).z});
         place.setMatrix(matrix);
         letter.transform() = place;

@@ -73,17 +73,38 @@ static Array<SceneMember*> selectionOf(const SceneX& scene)
     return selection;
 }
 
-void VolmoObjectManager::deleteSelection(bool interactive)
+// The groups in selected groups, which go with these, and what then stands in the selected group itself.
+static void addGroupsInside(Array<SceneMember*>& out, const Array<SceneMember*>& selection)
+{
+    const auto children = [](SceneMember* member) {
+        Array<SceneMember*> nodes;
+        const auto* group = dynamic_cast<Group*>(member);
+        for (int i = 0; group && i < group->childCount(); i++)
+            nodes.append(group->child(i));
+        return nodes;
+    };
+    for (SceneMember* member : selection)
+        for (SceneMember* inside : children(member))
+            if (inside->memberType() == GroupMember) {
+                out.append(inside);
+                out.appendArray(children(inside));
+            }
+}
+
+void VolmoObjectManager::deleteSelection(bool interactive, const Array<SceneMember*>& alsoChanging)
 {
     SceneX* scene = currentScene();
     if (!scene || !scene->primarySelection())
         return;
     VolmoTrackManager* tracks = getApp()->trackManager;
     Array<SceneMember*> objects;
-    expandGroups(objects, selectionOf(*scene));
+    const Array<SceneMember*> selection = selectionOf(*scene);
+    expandGroups(objects, selection);
     if (tracks && interactive && !tracks->confirmDeleteObjects(-1, objects))
         return;
-    Array<SceneMember*> members = scene->members(AnimTrackMember);
+    Array<SceneMember*> members = alsoChanging;
+    members.appendArray(scene->members(AnimTrackMember));
+    addGroupsInside(members, selection);
     members.appendArray(objects);
     members.appendArray(scene->members(TextBlockMember));
     recordUndoDeleted(members);

@@ -117,7 +117,7 @@ namespace
 class StepMembers
 {
 public:
-    explicit StepMembers(int kind) : m_withOutlines(changesObjects(kind)) {}
+    explicit StepMembers(int kind) : m_kind(kind) {}
 
     void add(SceneMember* member)
     {
@@ -127,7 +127,7 @@ public:
         if (auto* compound = dynamic_cast<ObjectC*>(member))
             for (Object* part : compound->parts())
                 add(part);
-        if (m_withOutlines)
+        if (changesObjects(m_kind))
             add(characterProfile(member));
     }
     void add(const Array<SceneMember*>& members)
@@ -135,17 +135,19 @@ public:
         for (SceneMember* member : members)
             add(member);
     }
-    bool hasTracks() const
+    // One track stands for all of them, but a new one goes alone.
+    void addOtherTracks(SceneX& scene)
     {
-        return std::any_of(list.begin(), list.end(),
-                           [](SceneMember* member) { return member->memberType() == AnimTrackMember; });
+        const auto isTrack = [](const SceneMember* member) { return member->memberType() == AnimTrackMember; };
+        if (m_kind != UndoCreated && std::any_of(list.begin(), list.end(), isTrack))
+            add(scene.members(AnimTrackMember));
     }
 
     Array<SceneMember*> list;
 
 private:
     std::unordered_set<SceneMember*> m_known;
-    bool m_withOutlines;
+    const int m_kind;
 };
 
 }
@@ -176,7 +178,7 @@ static void addCopies(UndoLevel& step, const Array<SceneMember*>& members)
         if (member->isDagMember())
             entry.parent = static_cast<DAGNode*>(member)->parent()->number;
         const int type = member->memberType();
-        if (type == ObjectMember || type == AnimTrackMember || type == TextBlockMember)
+        if (type == ObjectMember || type == GroupMember || type == AnimTrackMember || type == TextBlockMember)
             entry.position = member->scene()->members(type).indexOf(member);
     }
 }
@@ -195,8 +197,7 @@ static void recordStep(const Array<SceneMember*>& members, int kind, int refresh
             return;
         StepMembers concerned(kind);
         concerned.add(members);
-        if (concerned.hasTracks())
-            concerned.add(scene.members(AnimTrackMember));
+        concerned.addOtherTracks(scene);
         if (!sharesProfiles)
             addReferences(scene, concerned);
         history.setLevel(i, kind, refreshCode, new SceneX(snapshotName));
@@ -279,8 +280,7 @@ static void makeOpposite(SceneX& scene, UndoLevel& step, UndoLevel& opposite)
     for (const UndoEntry& entry : step.entries)
         concerned.add(live[entry.member]);
     const int known = concerned.list.count();
-    if (concerned.hasTracks())
-        concerned.add(scene.members(AnimTrackMember));
+    concerned.addOtherTracks(scene);
     if (step.kind == UndoTextEdited)
         for (int i = 0; i < known; i++)
             if (auto* text = dynamic_cast<TextBlock*>(concerned.list[i])) {
@@ -312,7 +312,7 @@ static Array<SceneMember*> lateMembers(SceneX& scene, const UndoLevel& step, std
     return members;
 }
 
-// Objects, tracks and texts: what else isn't used goes with the next purge.
+// Objects, tracks, texts and groups: what else isn't used goes with the next purge.
 static void deleteLateMembers(SceneX& scene, const UndoLevel& step)
 {
     const Array<SceneMember*> objects = lateMembers(scene, step, {ObjectMember});
@@ -326,7 +326,7 @@ static void deleteLateMembers(SceneX& scene, const UndoLevel& step)
             scene.addToSelection(object, true);
         getApp()->objectManager->deleteSelectedObjects(scene);
     }
-    for (SceneMember* member : lateMembers(scene, step, {AnimTrackMember, TextBlockMember}))
+    for (SceneMember* member : lateMembers(scene, step, {AnimTrackMember, TextBlockMember, GroupMember}))
         scene.deleteMember(member);
 }
 

@@ -289,9 +289,11 @@ bool Camera::isBoxVisible(const Box3& box) const
 void Camera::frameAll(double margin, bool local)
 {
     Array<DAGNode*> shown;
-    for (int i = 0; i < scene()->objectCount(); i++)
-        if (scene()->objectAt(i)->isVisible())
-            shown.append(scene()->objectAt(i));
+    for (int i = 0; i < scene()->objectCount(); i++) {
+        Object* object = scene()->objectAt(i);
+        if (static_cast<Object*>(scene()->selectableAncestor(object))->isVisible()) // a part hides with its whole
+            shown.append(object);
+    }
     frameMembers(shown, margin, local);
 }
 
@@ -323,13 +325,18 @@ void Camera::frameSelection(double margin, bool local)
     frameMembers(objects, margin, local);
 }
 
+static bool hasExtent(const Box3& box)
+{
+    return box.xmax > box.xmin || box.ymax > box.ymin || box.zmax > box.zmin;
+}
+
 void Camera::frameMembers(const Array<DAGNode*>& members, double margin, bool local)
 {
     Box3 box;
     Array<Vec3> points;
     for (DAGNode* member : members) {
         const Box3 own = local ? member->localBounds(PreviewQuality) : member->geometryBounds(PreviewQuality);
-        if (own.xmin > own.xmax)
+        if (!hasExtent(own)) // nothing to see
             continue;
         Vec3 corners[8];
         own.corners(corners);
@@ -344,7 +351,7 @@ void Camera::frameMembers(const Array<DAGNode*>& members, double margin, bool lo
 
 void Camera::frameBoxPoints(const Box3& box, const Array<Vec3>& points, double margin, bool vertical)
 {
-    if (!(box.xmax > box.xmin || box.ymax > box.ymin || box.zmax > box.zmin))
+    if (!hasExtent(box))
         return;
     Settings& s = m_settings;
 
@@ -378,6 +385,19 @@ void Camera::frameBoxPoints(const Box3& box, const Array<Vec3>& points, double m
     else if (s.mode != TRANSFORM)
         s.eye += world.axis(2) * back;
     s.orthoWidth = 2 * (margin + 1) * halfWidth / (vertical ? s.aspect : 1);
+
+    // All of it lies between the clip distances, with room to turn it
+    invertMatrix(toCamera, worldMatrix());
+    double nearest = 1e20, farthest = 0;
+    for (const Vec3& point : points) {
+        const double depth = -(point * toCamera).z;
+        nearest = std::min(nearest, depth);
+        farthest = std::max(farthest, depth);
+    }
+    if (farthest > s.farClip)
+        s.farClip = 2 * farthest;
+    if (nearest > 0 && nearest < s.nearClip)
+        s.nearClip = nearest / 2;
 }
 
 // ---- Text

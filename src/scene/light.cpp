@@ -207,6 +207,15 @@ static int readAngles(CommandIO& io, CommandEnabler& light)
     return 0;
 }
 
+static int readShadow(CommandIO& io, CommandEnabler& light)
+{
+    int on;
+    if (io.readInt(on))
+        return -1;
+    static_cast<LightX&>(light).setShadow(on == 1);
+    return 0;
+}
+
 Registry& LightX::keywordTable()
 {
     // "distance" is among the camera's keywords. It sets the reach, so the light's line, which comes later, wins.
@@ -217,7 +226,7 @@ Registry& LightX::keywordTable()
                                                {"intensity", setting<&LightX::setIntensity>},
                                                {"falloff", readFalloff},
                                                {"angles", readAngles},
-                                               {"shadow", setting<&LightX::setShadow>},
+                                               {"shadow", readShadow},
                                                {"shadow-softness", setting<&LightX::setShadowSoftness>},
                                                {"shadow-darkness", setting<&LightX::setShadowDarkness>},
                                                {"shadowmap-xres", setting<&LightX::setShadowMapXRes>},

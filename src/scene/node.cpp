@@ -97,13 +97,8 @@ void DAGNode::moveInPlace(DAGNode& node)
         return;
     Transform& placement = transform();
     const Matrix4 local = world * toLocal, held = placement.matrix();
-    if (rotationDistanceSquared(local, held) <= 0.0001 && length(local.translation() - held.translation()) <= 0.001)
-        return;
-    if (local.volume() * held.volume() < 0) { // in a mirrored group, say: the scale must tell it
-        const Vec3& scale = placement.scale();
-        placement.setScale({-scale.x, scale.y, scale.z});
-    }
-    placement.setMatrix(local);
+    if (rotationDistanceSquared(local, held) > 1e-10 || length(local.translation() - held.translation()) > 1e-5)
+        placement.setMatrix(local);
 }
 
 DAGNode& DAGNode::checkedParent(const NamedRef& reference) const

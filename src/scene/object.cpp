@@ -135,8 +135,9 @@ static bool passesInside(const Array<Vec3>& corners, const Vec3& p, const Vec3& 
     bool left = false, right = false;
     for (int i = 0; i < corners.count(); i++) {
         const Vec3 &from = *(i ? corners.at(i - 1) : corners.fromEnd(0)), edge = corners[i] - from;
-        if (length(edge) >= 0.001)
-            (dot(from - p, cross(edge, q - p)) < 0 ? right : left) = true;
+        const double side = length(edge) >= 0.001 ? dot(from - p, cross(edge, q - p)) : 0;
+        right |= side < 0;
+        left |= side > 0;
     }
     return !(left && right);
 }

@@ -76,7 +76,7 @@ NormalTransform::NormalTransform(const Matrix4& world)
 int solveTextureGradients(const Vec3 position[3], const Vec2 uv[3], Vec3& gradientU, Vec3& gradientV)
 {
     const Vec3 e1 = position[1] - position[0], e2 = position[2] - position[0], n = cross(e1, e2);
-    if (!(length(n) >= 0.00001))
+    if (!(length(n) > 0))
         return -1;
     // The directions in the plane that belong to e1 and e2: g · e1 = 1 and g · e2 = 0, and the other way round.
     const Vec3 g1 = cross(e2, n) * (1 / dot(n, n)), g2 = cross(n, e1) * (1 / dot(n, n));

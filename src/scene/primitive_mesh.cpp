@@ -66,7 +66,7 @@ private:
     void addLid(int group);
     void addCylinder();
     void addCone();
-    void addPyramidSide(int part, const Vec2& from, const Vec2& to, const Vec3& normal);
+    void addPyramidSide(int part, const Vec2& from, const Vec2& to);
     void addPyramid3();
     void addPyramid4();
 
@@ -172,8 +172,9 @@ void Builder::addCone()
 }
 
 // From an edge of the base, given as x and z, up to the tip.
-void Builder::addPyramidSide(int part, const Vec2& from, const Vec2& to, const Vec3& normal)
+void Builder::addPyramidSide(int part, const Vec2& from, const Vec2& to)
 {
+    const Vec3 normal = cross(Vec3(to.x - from.x, 0, to.y - from.y), Vec3(-from.x, m_b, -from.y));
     if (m_set.faceOn[part])
         addGrid(m_n, m_n, part, "1234", [&](double f, double t) {
             const Vec2 p = (from + (to - from) * f) * (1 - t);
@@ -184,9 +185,9 @@ void Builder::addPyramidSide(int part, const Vec2& from, const Vec2& to, const V
 void Builder::addPyramid3()
 {
     const double x = std::sqrt(0.1875) * m_a, front = m_c / 2, back = -m_c / 4;
-    addPyramidSide(0, {0, front}, {x, back}, {m_a / 2, m_b, m_c / 2});
-    addPyramidSide(1, {-x, back}, {0, front}, {-m_a / 2, m_b, m_c / 2});
-    addPyramidSide(2, {x, back}, {-x, back}, {0, m_c * m_c / 4, -m_c * m_b});
+    addPyramidSide(0, {0, front}, {x, back});
+    addPyramidSide(1, {-x, back}, {0, front});
+    addPyramidSide(2, {x, back}, {-x, back});
     if (m_set.faceOn[3])
         addGrid(m_n, m_n, 3, "1234", [&](double f, double t) {
             return Corner{{(2 * f - 1) * x * (1 - t), -m_b / 2, back + (front - back) * t}, {0, -1, 0}, f, t};
@@ -196,10 +197,10 @@ void Builder::addPyramid3()
 void Builder::addPyramid4()
 {
     const double x = m_a / 2, z = m_c / 2;
-    addPyramidSide(0, {-x, z}, {x, z}, {0, z * z, m_c * m_b});
-    addPyramidSide(1, {x, -z}, {-x, -z}, {0, z * z, -m_c * m_b});
-    addPyramidSide(2, {x, z}, {x, -z}, {m_a * m_b, x * x, 0});
-    addPyramidSide(3, {-x, -z}, {-x, z}, {-m_a * m_b, x * x, 0});
+    addPyramidSide(0, {-x, z}, {x, z});
+    addPyramidSide(1, {x, -z}, {-x, -z});
+    addPyramidSide(2, {x, z}, {x, -z});
+    addPyramidSide(3, {-x, -z}, {-x, z});
     if (m_set.faceOn[4])
         addGrid(m_n, m_n, 4, "1234", [&](double f, double t) {
             return Corner{{m_a * f - x, -m_b / 2, m_c * t - z}, {0, -1, 0}, f, t};

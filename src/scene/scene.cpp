@@ -2,10 +2,10 @@
 
 #include "scene/object.h"
 #include "scene/scene_blocks.h"
+#include "scene/scene_operations.h"
 #include "scene/undo_history.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cstdio>
 #include <cstring>
 
@@ -60,23 +60,12 @@ SceneMember* SceneX::findMember(const char* name, int type) const
 
 void SceneX::uniqueNameAgainst(const SceneX* other, char name[256]) const
 {
-    const int length = static_cast<int>(std::strlen(name));
-    int stem = length;
-    while (stem > 0 && std::isdigit(static_cast<unsigned char>(name[stem - 1])))
-        stem--;
-    if (stem <= 1)
-        stem = length;
-    const bool numbered = !stem || name[stem - 1] == '.'; // only a number after a dot is replaced
-    if (!numbered)
-        stem = length;
-
-    char candidate[256], number[16];
+    std::string candidate;
     int i = 1;
-    do {
-        const int digits = std::snprintf(number, sizeof number, "%s%d", numbered ? "" : ".", i++);
-        std::snprintf(candidate, sizeof candidate, "%.*s%s", std::min(stem, 255 - digits), name, number);
-    } while (m_names->contains(candidate) || (other && other->m_names->contains(candidate)));
-    std::strcpy(name, candidate);
+    do
+        candidate = numberedName(name, i++);
+    while (m_names->contains(candidate.c_str()) || (other && other->m_names->contains(candidate.c_str())));
+    std::strcpy(name, candidate.c_str());
 }
 
 // ---- Lists

@@ -36,6 +36,16 @@ void stripNameSuffix(char* name)
         *dot = 0;
 }
 
+std::string numberedName(const std::string& name, int number)
+{
+    size_t stem = name.find_last_not_of("0123456789") + 1;
+    if (stem <= 1)
+        stem = name.size();
+    const bool isNumbered = !stem || name[stem - 1] == '.';
+    const std::string ending = (isNumbered ? "" : ".") + std::to_string(number);
+    return name.substr(0, std::min(isNumbered ? stem : name.size(), 255 - ending.size())) + ending;
+}
+
 int SceneX::maxNumberAfterPrefix(const char* prefix) const
 {
     const size_t length = std::strlen(prefix);

@@ -5,9 +5,14 @@
 #include "core/vectors.h"
 #include "scene/globals.h"
 
+#include <string>
+
 class SceneMember;
 
 // The middle of the members' preview bounds; the origin for none. White space in 3D text doesn't count.
 Vec3 membersCenter(const Array<SceneMember*>& members, Box3* box = nullptr);
 
 void stripNameSuffix(char* name); // in place: gold.2 becomes gold, .hidden stays
+
+// For a name that is taken: "gold" and "gold.12" become "gold.3", but "Logo 1.5 gold" becomes "Logo 1.5 gold.3".
+std::string numberedName(const std::string& name, int number);

@@ -60,15 +60,16 @@ void Transform::decompose() const
     m_translation = m_origin * m_matrix - m_origin;
 
     // The signs of the scale can't be seen in the matrix, only whether their product is negative. The held ones stay
-    // when they fit.
+    // when they fit; else a mirrored node is mirrored along x.
     Vec3 axis[3] = {m_matrix.axis(0), m_matrix.axis(1), m_matrix.axis(2)};
     double* const scale[3] = {&m_scale.x, &m_scale.y, &m_scale.z};
-    double sign[3], size[3], handedness = m_matrix.volume();
+    const double volume = m_matrix.volume();
+    double sign[3], size[3], handedness = volume;
     for (int i = 0; i < 3; i++)
         handedness *= sign[i] = *scale[i] < 0 ? -1 : 1;
     for (int i = 0; i < 3; i++) {
         if (!(handedness > 0))
-            sign[i] = 1;
+            sign[i] = i == 0 && volume < 0 ? -1 : 1;
         normalizeVec3(axis[i], axis[i], &size[i]);
         axis[i] = axis[i] * sign[i];
         *scale[i] = size[i] * sign[i];

@@ -26,7 +26,8 @@ public:
 
     const Matrix4& matrix() const;
     // The origin stays. Of the angles and signs of the scale that make this matrix, those nearest to the present ones
-    // are taken; so a mirrored node stays mirrored along the same axis. Shear is lost when the components are changed.
+    // are taken; so a mirrored node stays mirrored along the same axis, and one that becomes mirrored is so along x.
+    // Shear is lost when the components are changed.
     void setMatrix(const Matrix4& matrix);
 
     Matrix4 rotationMatrix() const;

@@ -181,14 +181,24 @@ static void drawCharacter(const TextDrawing& drawing, const TextAttr& attr, int 
     };
     if (attr.widthScale == 100 && attr.heightScale == 100)
         return draw(drawing.device, x, baseline - attr.ascent);
-    // White on black, stretched, and turned black on the way to the device
-    qvPicture glyph(width, height, 32);
-    const qvDevice image(glyph);
-    SetTextColor(image.dc(), RGB(255, 255, 255));
-    draw(image.dc(), 0, 0);
-    StretchBlt(drawing.device, x, int(baseline - attr.ascent * attr.heightScale / 100),
-               int(width * attr.widthScale / 100), int(height * attr.heightScale / 100), image.dc(), 0, 0, width,
-               height, SRCINVERT);
+    // White on black, then stretched: how much of each pixel is ink. The ground gets that much darker.
+    const int top = int(baseline - attr.ascent * attr.heightScale / 100);
+    const int wide = int(width * attr.widthScale / 100), high = int(height * attr.heightScale / 100);
+    if (wide < 1 || high < 1)
+        return;
+    qvPicture glyph(width, height, 32), ink(wide, high, 32), ground(wide, high, 32);
+    const qvDevice glyphDevice(glyph), inkDevice(ink), groundDevice(ground);
+    SetTextColor(glyphDevice.dc(), RGB(255, 255, 255));
+    draw(glyphDevice.dc(), 0, 0);
+    StretchBlt(inkDevice.dc(), 0, 0, wide, high, glyphDevice.dc(), 0, 0, width, height, SRCCOPY);
+    BitBlt(groundDevice.dc(), 0, 0, wide, high, drawing.device, x, top, SRCCOPY);
+    for (int row = 0; row < high; row++) {
+        const uint8_t* covered = ink.pixelAddress(0, row);
+        uint8_t* level = ground.pixelAddress(0, row);
+        for (int i = 0; i < 4 * wide; i++)
+            level[i] = uint8_t(level[i] * (255 - covered[i]) / 255);
+    }
+    BitBlt(drawing.device, x, top, wide, high, groundDevice.dc(), 0, 0, SRCCOPY);
 }
 
 void placeCharacters(TextBlock& block, Array<TextLine>& lines, int maxWidth, const TextAttr& defaultAttr,

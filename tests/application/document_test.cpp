@@ -2,13 +2,15 @@
 #include "../tools/typed_text.h"
 #include "anim/anim_track.h"
 #include "anim/flag_cluster.h"
+#include "anim/show_frame.h"
 #include "app/prefs.h"
 #include "application.h"
 #include "core/file_path.h"
 #include "managers/camera_manager.h"
 #include "managers/forces_manager.h"
 #include "member_text.h"
-#include "modeling/extrusion_style.h"
+#include "modeling/character_profile.h"
+#include "modeling/extruded_object.h"
 #include "play.h"
 #include "render/scene_renderer.h"
 #include "scene/image_file.h"
@@ -199,10 +201,63 @@ TEST_F(Document, ClearedObjectsComeBack)
     manager.clearObjects();
     EXPECT_EQ(scene().objectCount(), 0);
     EXPECT_EQ(scene().findLight("Light 1")->getIntensity(), 1);
-    manager.undo();
+    manager.undo(); // it was one step
     EXPECT_EQ(scene().findLight("Light 1")->getIntensity(), 0.25);
-    manager.undo();
     EXPECT_EQ(scene().objectCount(), 2);
+
+    // What is hidden stays, a flag as a whole.
+    auto* flag = new FlagCluster(&scene(), "flag");
+    flag->worldBounds();
+    flag->setFlag(true, DAGNode::Disabled);
+    manager.clearObjects();
+    EXPECT_EQ(scene().objectAt(0), flag);
+}
+
+// Files don't tell whether blanks have objects, but their objects do.
+TEST_F(Document, TextsKnowWhetherTheirBlanksHaveObjects)
+{
+    for (bool whitespaces : {false, true}) {
+        typeText("A B", textAttr("Liberation Sans", 100), true, whitespaces);
+        ASSERT_EQ(read(text()), 0);
+        EXPECT_EQ(scene().textBlockAt(0)->createWhitespaces, whitespaces);
+        EXPECT_EQ(scene().objectCount(), whitespaces ? 3 : 2);
+        manager.clearObjects();
+    }
+}
+
+// In older files the outlines of a text contain its Origin.
+TEST_F(Document, OlderTextsStayInPlace)
+{
+    typeText("A", textAttr("Liberation Sans", 100), false);
+    auto* letter = scene().objectAt<ObjectX>(0);
+    Transform& place = letter->transform();
+    place.setRotation({0, 0, 90});
+    characterProfile(letter)->inputOutline()->translate(100, 0);
+    characterProfile(letter)->touch();
+    place.setOrigin(place.origin() + Vec3(100, 0, 0));
+    Array<SceneMember*> letters;
+    letters.append(letter);
+    auto* track = new AnimTrack(&scene(), "track");
+    track->setAssociatedObjects(letters);
+    track->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 0, 10);
+
+    const auto seen = [&] { return scene().objectAt(0)->qualityWorldBounds(PreviewQuality); };
+    const Box3 before = seen();
+    std::string old = text();
+    old.insert(old.find("FirstCharOffset"), "Origin 100 0 0\n");
+    ASSERT_EQ(read(old), 0);
+    const auto expectSamePlace = [&](const char* after) {
+        EXPECT_NEAR(seen().xmin, before.xmin, 1e-3) << after;
+        EXPECT_NEAR(seen().ymin, before.ymin, 1e-3) << after;
+    };
+    expectSamePlace("reading");
+    showFrame(&scene(), 5);
+    expectSamePlace("a frame of its track");
+    application.app->objectManager->refreshAllTextBlocks();
+    expectSamePlace("new outlines");
+    showFrame(&scene(), 5);
+    expectSamePlace("another frame");
+    EXPECT_EQ(text().find("Origin 100"), std::string::npos);
 }
 
 // Blocks of managers that aren't there are passed over; they may hold anything.

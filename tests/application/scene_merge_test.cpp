@@ -224,6 +224,7 @@ TEST(CheckNewName, AsksUntilTheNameCanBeUsed)
 {
     const TestApplication application;
     new MaterialX(&application.scene(), "sign");
+    new MaterialX(&application.scene(), "Logo 1.5 gold");
     FilePath swatch;
     VolmoSceneManager::swatchPath(MaterialSwatch, "gold", swatch);
     AFile(swatch.text()).openWrite();
@@ -238,6 +239,7 @@ TEST(CheckNewName, AsksUntilTheNameCanBeUsed)
         {"defaultMtl", "answer ok", "Pick_A_Different_Name", true},
         {"sign", "expect \"*'sign' already exists.*Suggestion: sign.1*\" text active\nanswer ok", "sign.1", true},
         {"gold", "answer ok", "gold.1", true},
+        {"Logo 1.5 gold", "answer ok", "Logo 1.5 gold.1", true}, // only a number at the end gives way
         {"sign", "answer 1003=a?b ok\nanswer 1003=gold ok\nanswer 1003=brass ok", "brass", true},
     };
     for (const auto& c : cases) {

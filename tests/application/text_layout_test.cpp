@@ -153,4 +153,16 @@ TEST(TextLayout, DrawsWhereCharactersStand)
     EXPECT_NEAR(edges[3] - edges[2], 2 * (edges[1] - edges[0]), 3);
     EXPECT_EQ(edges[5] - edges[4], edges[1] - edges[0]);
     EXPECT_EQ(edges[4] - edges[0], 180);
+
+    // Also where they are selected, nothing but the letters gets darker, down to black.
+    device.fillRect({0, 0, 320, 160}, qvColor(0x8000, 0x8000, 0x8000));
+    layoutTextBlock(block, block.lines, 305, attr, &drawing);
+    int darkest = 255, lightest = 0;
+    for (int x = edges[2]; x < edges[3]; x++)
+        for (int y = 0; y < 160; y++) {
+            darkest = std::min<int>(darkest, *picture.pixelAddress(x, y));
+            lightest = std::max<int>(lightest, *picture.pixelAddress(x, y));
+        }
+    EXPECT_LT(darkest, 10);
+    EXPECT_EQ(lightest, 128);
 }

@@ -170,6 +170,33 @@ TEST_F(TextObjects, EditsLeaveTheTextInPlace)
     }
 }
 
+TEST_F(TextObjects, MirroredTextStaysMirrored)
+{
+    for (const Vec3& scale : {Vec3(-1, 1, 1), Vec3(1, -2, 1)}) {
+        TextBlock* text = typeText("AB", sans(), true);
+        for (int i = 0; i < 2; i++)
+            scene().objectAt(i)->transform().setScale(scale);
+        editText(*text, [](TextBlock& edited) { insertText(edited, 1, "C", sans()); });
+        const std::string before = objects();
+        const auto expectMirrored = [&] {
+            EXPECT_EQ(objects(), before);
+            for (int i = 0; i < 3; i++) {
+                const Transform& place = scene().objectAt(i)->transform();
+                EXPECT_LT(length(place.scale() - scale) + length(place.rotation()), 1e-5);
+            }
+        };
+        expectMirrored();
+        qvFileSpec file(application.path("mirrored.qvp").c_str());
+        VolmoSceneManager& scenes = *application.app->sceneManager;
+        ASSERT_EQ(scenes.saveProject(file, false), 0);
+        ASSERT_EQ(scenes.loadScene(file.path(), false, false, false, true), 0);
+        expectMirrored();
+        manager.refreshAllTextBlocks();
+        expectMirrored();
+        scenes.clearObjects();
+    }
+}
+
 TEST_F(TextObjects, DeletedLettersLeaveTheirText)
 {
     typeText("A B\rCA", sans(), false);

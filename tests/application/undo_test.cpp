@@ -244,6 +244,39 @@ TEST_F(Undo, RandomSteps)
     }
 }
 
+// A new track goes alone, a selected group with the groups in it.
+TEST_F(Undo, TracksAndGroups)
+{
+    ObjectP &ball = newSphere(), &inner = newSphere();
+    Array<SceneMember*> members;
+    members.append(&ball);
+    (new AnimTrack(&scene, "old"))->setAssociatedObjects(members);
+    const std::string withoutTrack = state();
+    recordUndoCreatedOne(new AnimTrack(&scene, "new"));
+    const std::string withTrack = state();
+    manager.undo();
+    EXPECT_EQ(state(), withoutTrack);
+    manager.redo();
+    EXPECT_EQ(state(), withTrack);
+
+    auto *outerGroup = new Group(&scene, "outer group"), *innerGroup = new Group(&scene, "inner group");
+    innerGroup->transform().setTranslation({100, 0, 0});
+    ball.setParent(outerGroup->ref());
+    innerGroup->setParent(outerGroup->ref());
+    inner.setParent(innerGroup->ref());
+    const std::string grouped = state();
+    scene.select(outerGroup);
+    objects.deleteSelection(false);
+    const std::string deleted = state();
+    EXPECT_EQ(scene.findGroup("inner group"), nullptr);
+    for (int i = 0; i < 2; i++) {
+        manager.undo();
+        EXPECT_EQ(firstDifference(state(), grouped), "");
+        manager.redo();
+        EXPECT_EQ(firstDifference(state(), deleted), "");
+    }
+}
+
 TEST_F(Undo, DeletedObjectsComeBackWhereTheyWere)
 {
     for (int i = 0; i < 5; i++)

@@ -249,3 +249,25 @@ TEST_F(Filter, DamagedRecordsStayAsTheyAre)
     EXPECT_EQ(greatestDifference(levels("out.ppm"), levels("in.ppm")), 0);
     EXPECT_NE(read("kept").find("begin SceneX"), std::string::npos);
 }
+
+// A project left beside the plug-in gives a new user the settings, once.
+TEST_F(Filter, TakesItsFirstSettingsFromTheStartupProject)
+{
+    const std::string usual = "DuplicationOffset 50", own = "DuplicationOffset 70";
+    const fs::path startup = "installed/Quorvane Volumora Startup";
+    write("no-scene", std::string(8, '\0')); // a scene would bring its own settings
+    fs::create_directory("installed");
+    fs::copy(PLUGIN, "installed/volumora_ps.so");
+    std::string project = read(TEST_DATA "/scenes/volumora.qvp");
+    write(startup.string(), project.replace(project.find(usual), usual.size(), own));
+
+    const std::string settings = getenv("QV_APPDATA"), fresh = settings + "/new user";
+    fs::create_directories(fresh);
+    setenv("QV_APPDATA", fresh.c_str(), 1);
+    for (int start = 1; start <= 2; start++) {
+        EXPECT_EQ(run("--plugin installed/volumora_ps.so --record no-scene in.ppm out.ppm"), Done) << read("said");
+        EXPECT_FALSE(fs::exists(startup));
+        EXPECT_NE(read(fresh + "/Quorvane/Quorvane VMRX Prefs").find(own), std::string::npos) << start;
+    }
+    setenv("QV_APPDATA", settings.c_str(), 1);
+}

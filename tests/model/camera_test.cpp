@@ -1,3 +1,4 @@
+#include "anim/flag_cluster.h"
 #include "member_text.h"
 #include "scene/camera.h"
 #include "scene/frustum.h"
@@ -118,6 +119,23 @@ public:
     const char* className() const override { return "Block"; }
 };
 
+// How far the objects reach from the middle of the picture; 0.5 is its edge.
+static double widestOf(Camera& camera, const Array<Object*>& objects)
+{
+    double widest = 0;
+    for (Object* object : objects) {
+        const Box3 bounds = object->geometryBounds(PreviewQuality);
+        Vec3 corners[8];
+        bounds.corners(corners);
+        for (const Vec3& corner : corners) {
+            const Vec2 p = placeInPicture(camera, camera.projectionForImage(1, camera.getAspect(), 0, 0),
+                                          corner * object->worldMatrix());
+            widest = std::max({widest, std::abs(p.x - 0.5), std::abs(p.y - 0.5)});
+        }
+    }
+    return widest;
+}
+
 TEST(Camera, FramesAllObjects)
 {
     SceneX scene;
@@ -126,6 +144,9 @@ TEST(Camera, FramesAllObjects)
     far->transform().setRotation({20, 30, 40});
     hidden->transform().setTranslation({90000, 0, 0});
     hidden->setFlag(true, DAGNode::Hidden);
+    Array<Object*> shown;
+    shown.append(near);
+    shown.append(far);
 
     auto* camera = new CameraX(&scene, "camera");
     for (int mode : {Camera::ORBIT, Camera::HANDHELD, Camera::LOOKAT})
@@ -137,18 +158,7 @@ TEST(Camera, FramesAllObjects)
                 camera->setTumbleLeftRight(25);
                 camera->setTumbleUpDown(-35);
                 camera->frameAll(0.1, false);
-                double widest = 0;
-                for (Object* object : {near, far}) {
-                    const Box3 bounds = object->geometryBounds(PreviewQuality);
-                    Vec3 corners[8];
-                    bounds.corners(corners);
-                    for (const Vec3& corner : corners) {
-                        const Vec2 p = placeInPicture(*camera, camera->projectionForImage(1, aspect, 0, 0),
-                                                      corner * object->worldMatrix());
-                        widest = std::max({widest, std::abs(p.x - 0.5), std::abs(p.y - 0.5)});
-                    }
-                }
-                EXPECT_NEAR(widest, 0.5 / 1.1, 0.001)
+                EXPECT_NEAR(widestOf(*camera, shown), 0.5 / 1.1, 0.001)
                     << "mode " << mode << ", projection " << projection << ", aspect " << aspect;
             }
 
@@ -164,6 +174,62 @@ TEST(Camera, FramesAllObjects)
     camera->setAspect(2);
     camera->frameBoxPoints({-30, 30, 0, 0, 0, 0}, line, 0.5, true);
     EXPECT_NEAR(camera->getOrthoWidth(), 45, 1e-6); // as a height
+}
+
+TEST(Camera, FramesWhatIsSelected)
+{
+    SceneX scene;
+    auto* camera = new CameraX(&scene, "camera");
+    auto *single = new Block(&scene), *left = new Block(&scene), *right = new Block(&scene);
+    auto* group = new Group(&scene, "group");
+    single->transform().setTranslation({0, 900, 0});
+    left->transform().setTranslation({-500, 0, 0});
+    for (Object* object : {left, right})
+        object->setParent(group->ref());
+    auto* flag = new FlagCluster(&scene, "flag");
+    flag->transform().setTranslation({0, 0, 700});
+    flag->worldBounds();
+
+    const auto fills = [&](std::initializer_list<Object*> objects) {
+        Array<Object*> list;
+        for (Object* object : objects)
+            list.append(object);
+        EXPECT_NEAR(widestOf(*camera, list), 0.5 / 1.1, 0.001);
+    };
+    const auto frame = [&](SceneMember* member) {
+        scene.select(member);
+        camera->frameSelection(0.1, false);
+    };
+    frame(single);
+    fills({single});
+    frame(group);
+    fills({left, right});
+    const auto part = [&](const char* name) { return scene.findObject(name); };
+    frame(flag);
+    fills({part("flag|Flag"), part("flag|Pole1"), part("flag|Cap1")}); // it has places for more
+    flag->flagUnit().showFlagpole = false;
+    flag->setChange(0x1800);
+    flag->worldBounds();
+    frame(flag);
+    fills({part("flag|Flag")});
+
+    flag->setFlag(true, DAGNode::Disabled); // its parts don't say so themselves
+    camera->frameAll(0.1, false);
+    fills({single, left, right});
+}
+
+TEST(Camera, FramesObjectsOfAnySize)
+{
+    for (double size : {1e-5, 1.0, 300.0, 1e5}) {
+        SceneX scene;
+        auto* camera = new CameraX(&scene, "camera");
+        auto* block = new Block(&scene);
+        block->transform().setScale({size, size, size});
+        camera->frameAll(0.1, false);
+        const double distance = length(camera->worldMatrix().translation());
+        EXPECT_LT(camera->getNearClip(), distance - 62 * size) << size;
+        EXPECT_GT(camera->getFarClip(), distance + 62 * size) << size;
+    }
 }
 
 TEST(Camera, KnowsWhichBoxesItMaySee)

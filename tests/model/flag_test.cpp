@@ -142,6 +142,32 @@ TEST(Cloth, TrailsBehindAMovingFlag)
     EXPECT_LT(difference(scene.clothAt(30), still), 1e-3);
 }
 
+// Each square is cut along one of its diagonals; which one, the folds decide.
+TEST(Cloth, IsCutAlongItsFolds)
+{
+    FlagScene scene;
+    Weather weather;
+    for (double frame : {0.0, 40.0}) {
+        scene.clothAt(frame);
+        const PackedObjDB& mesh = *scene.part("|Flag").geometry(FinalQuality);
+        double area = 0; // of the texture
+        int rising = 0;
+        for (const PackedPolygon& polygon : mesh.polygons) {
+            const auto corner = [&](int i) -> const PackedVertex& {
+                return mesh.vertices[mesh.indices[polygon.firstIndex + i % 3]];
+            };
+            const double twice = (corner(1).u - corner(0).u) * (corner(2).v - corner(0).v) -
+                                 (corner(2).u - corner(0).u) * (corner(1).v - corner(0).v);
+            area += std::abs(twice) / 2;
+            for (int i = 0; i < 3; i++)
+                rising += (corner(i + 1).u - corner(i).u) * (corner(i + 1).v - corner(i).v) > 1e-6;
+        }
+        EXPECT_NEAR(area, 1, 1e-5);
+        EXPECT_GT(rising, 20);
+        EXPECT_LT(rising, mesh.polygonCount() - 20);
+    }
+}
+
 TEST(Flag, StaysSoundWithAnyValues)
 {
     const char* const texts[] = {"Mass 0",          "AccuracySteps 0",   "AccuracySteps 1000", "FlagpoleLength 0",

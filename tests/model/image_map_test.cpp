@@ -214,11 +214,32 @@ TEST(ImageFile, LooksForMissingFiles)
     ASSERT_TRUE(file.thumbnail());
     EXPECT_EQ(file.thumbnail()->width(), 37);
 
-    SceneX other; // the text carries path and thumbnail along
-    ImageFile copy(&other, "copy");
+    constexpr int missingPicture = 1080;
+    file.missing = 1; // it was gone, and is back
+    file.setThumbnail(new qvPicture(missingPicture), false);
+    ASSERT_TRUE(file.isPlaceholderThumbnail());
+    EXPECT_EQ(check(true), std::pair(0, false));
+    EXPECT_FALSE(file.missing || file.isPlaceholderThumbnail());
+
+    SceneX other; // the text carries path and thumbnail along, as digits or as bytes
+    ImageFile copy(&other, "copy"), bytes(&other, "bytes");
     EXPECT_EQ(readInto(copy, textOf(file)), "");
-    EXPECT_TRUE(copy.pathEquals(file));
-    ASSERT_TRUE(copy.thumbnail());
-    EXPECT_EQ(copy.thumbnail()->height(), 32);
+    const HGLOBAL block = GlobalAlloc(GMEM_MOVEABLE, 1);
+    {
+        MemCmdIO out(&file);
+        out.setOutput(block, 0);
+        file.write(out);
+        out.finish();
+        MemCmdIO in(&bytes);
+        in.setInput(block, 0);
+        in.readBlock(&bytes);
+    }
+    GlobalFree(block);
+    for (ImageFile* read : {&copy, &bytes}) {
+        EXPECT_TRUE(read->pathEquals(file));
+        ASSERT_TRUE(read->thumbnail());
+        EXPECT_EQ(read->thumbnail()->height(), 32);
+        EXPECT_EQ(*read->thumbnail()->pixelAddress(5, 5), *file.thumbnail()->pixelAddress(5, 5));
+    }
     std::remove((testing::TempDir() + "image_map_test.tga").c_str());
 }

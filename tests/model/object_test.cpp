@@ -62,6 +62,22 @@ TEST(Object, TrianglesFollowThePlacement)
     }
 }
 
+// Small models have bumps, too.
+TEST(Object, TextureGradientsOfTinyTriangles)
+{
+    const Vec2 uv[] = {{0, 0}, {1, 0}, {0, 1}};
+    for (double size : {1e-5, 1.0, 1e5}) {
+        const Vec3 corners[] = {{0, 0, 0}, {size, 0, 0}, {0, size, 0}};
+        Vec3 u, v;
+        ASSERT_EQ(solveTextureGradients(corners, uv, u, v), 0) << size;
+        expectNear(u * size, {1, 0, 0});
+        expectNear(v * size, {0, 1, 0});
+    }
+    const Vec3 flat[] = {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}};
+    Vec3 u, v;
+    EXPECT_EQ(solveTextureGradients(flat, uv, u, v), -1);
+}
+
 TEST(Object, NormalsOfOddPlacements)
 {
     const struct {
@@ -129,6 +145,7 @@ TEST(Object, IsPickedAtTheNearestFace)
         {{{11, 1, 3}, {11, 1, -1}}, 1, 0.5}, // from above
         {{{11, 1, -1}, {11, 1, 3}}, 0, 0.25}, {{{11, 1, 3}, {11, 1, 0.5}}, 1, 0.8},
         {{{11, 1, 3}, {11, 1, 2}}, -1, 0},    {{{11, 1, 0.2}, {12.5, 1, 0.4}}, -1, 0}, // between the faces
+        {{{10, 1, 3}, {10, 1, -1}}, 1, 0.5},                                           // exactly on an edge
         {{{1, 1, 3}, {1, 1, -1}}, -1, 0},                                              // where it stood before it moved
     };
     for (const auto& [segment, polygon, t] : cases) {

@@ -60,7 +60,8 @@ static int openEdges(const PackedObjDB& mesh)
     return int(std::count_if(balance.begin(), balance.end(), [](const auto& edge) { return edge.second != 0; }));
 }
 
-static void expectNormalsOutward(const PackedObjDB& mesh)
+// Those of flat solids are the normals of their faces.
+static void expectNormalsOutward(const PackedObjDB& mesh, bool isFlat)
 {
     for (int i = 0; i < mesh.polygonCount(); i++) {
         const Vec3 face = mesh.polygonPlane(i).normal();
@@ -68,7 +69,7 @@ static void expectNormalsOutward(const PackedObjDB& mesh)
             const PackedVertex& v = mesh.vertices[mesh.indices[mesh.polygons[i].firstIndex + k]];
             const Vec3 normal(v.nx, v.ny, v.nz);
             ASSERT_NEAR(length(normal), 1, 1e-5);
-            ASSERT_TRUE(face == Vec3() || dot(face, normal) > 0.3) << "polygon " << i;
+            ASSERT_TRUE(face == Vec3() || dot(face, normal) > (isFlat ? 0.9999 : 0.3)) << "polygon " << i;
         }
     }
 }
@@ -89,7 +90,7 @@ TEST(PrimitiveMesh, SolidsAreClosedAndHaveTheirVolume)
         PackedObjDB mesh = built(settings);
         EXPECT_NEAR(volume(mesh), expected, 1);
         EXPECT_EQ(openEdges(mesh), 0);
-        expectNormalsOutward(mesh);
+        expectNormalsOutward(mesh, settings.kind == PrimitiveCube || settings.kind >= PrimitivePyramid3);
 
         PrimitiveSettings smoothed = settings;
         smoothed.hardShadingAngle = 40;

@@ -4,6 +4,7 @@
 #include "render_scene.h"
 
 #include "render/mesh_store.h"
+#include "render/render_host.h"
 #include "render/render_progress.h"
 #include "render/scene_painter.h"
 #include "render/scene_renderer.h"
@@ -231,6 +232,35 @@ TEST(ScenePainter, ViewsShowWhatRendersHide)
         if (c.mode == RenderContext::Wireframe) {
             EXPECT_GT(frameDifference(*frame, *newFrame(scene.context)).mean, 0.5);
         }
+    }
+}
+
+// Tracks can hide their objects, or leave them as ghosts beside the soloed ones.
+TEST(ScenePainter, ShowsWhatTheTracksSay)
+{
+    struct Tracks : RenderHost {
+        explicit Tracks(SceneX& scene) : scene(scene) { setRenderHost(this); }
+        ~Tracks() override { setRenderHost(nullptr); }
+        SceneX* currentScene() override { return &scene; }
+        bool isObjectShown(Object&) override { return shown; }
+        bool isObjectRenderable(Object&) override { return renderable; }
+        SceneX& scene;
+        bool shown = true, renderable = true;
+    };
+    RenderScene scene;
+    scene.add(PrimitiveSphere, {50, 50, 50}, {}, "defaultMtl").opacity = 0.8;
+    Tracks tracks(scene);
+    const struct {
+        bool shown, renderable, forView;
+        double opacity; // 0: not in the list
+    } cases[] = {{true, true, true, 0.8}, {true, true, false, 0.8}, {true, false, true, 0.2},
+                 {true, false, false, 0}, {false, false, true, 0},  {false, false, false, 0}};
+    for (const auto& c : cases) {
+        tracks.shown = c.shown;
+        tracks.renderable = c.renderable;
+        std::vector<RenderItem> items;
+        collectRenderItems(scene, scene.context, c.forView, items);
+        EXPECT_NEAR(items.empty() ? 0 : items[0].opacity, c.opacity, 1e-9) << &c - cases;
     }
 }
 

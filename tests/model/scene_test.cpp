@@ -109,6 +109,13 @@ TEST(Hierarchy, KeepsPlacesInTheWorld)
     node->attach("root");
     EXPECT_EQ(outer->childCount(), 0);
 
+    // Far from its group's pivot a node shows the slightest turn.
+    auto *turned = new Group(&scene, "turned"), *far = new Group(&scene, "far");
+    turned->transform().setRotation({0, 0, 0.39});
+    far->transform().setOrigin({550, 25, 0});
+    far->setParent(turned->ref());
+    EXPECT_LT(length(Vec3(550, 25, 0) * far->worldMatrix() - Vec3(550, 25, 0)), 1e-3);
+
     // Nodes that stay where they are keep their exact numbers.
     node->transform().setRotation({0, 180, 360});
     auto* still = new Group(&scene, "still");

@@ -3,6 +3,7 @@
 #include "member_text.h"
 #include "render/shadow_map.h"
 #include "render/texture.h"
+#include "scene/image_file.h"
 #include "scene/image_map.h"
 #include "scene/light.h"
 #include "scene/material.h"
@@ -273,6 +274,40 @@ TEST(Light, ReadsItsLines)
     EXPECT_NE(readInto(light, "type Spot"), "");
     EXPECT_NE(readInto(light, "falloff QUADRATIC"), "");
     EXPECT_TRUE(copy.sameSettings(light));
+    EXPECT_EQ(readInto(light, "shadow 2"), ""); // only 1 turns it on
+    EXPECT_FALSE(light.isShadowOn());
+}
+
+TEST(Material, KnowsItsMissingImages)
+{
+    SceneX scene;
+    MaterialX material(&scene, "material");
+    const struct {
+        MaterialX::Map map;
+        const char* path;
+        int flag;
+        bool isMissing;
+    } maps[] = {{MaterialX::ColorMap, "there.jpg", MaterialX::ColorMapFlag, false},
+                {MaterialX::BumpMap, "unused.jpg", 0, true},
+                {MaterialX::SpecularMap, "gone.jpg", MaterialX::SpecularMapFlag, true}};
+    for (const auto& [map, path, flag, isMissing] : maps) {
+        EXPECT_FALSE(material.hasMissingImage());
+        auto* made = new ImageMap(&scene, path);
+        made->setImagePath(path);
+        made->getImageFile()->missing = isMissing;
+        material.setMap(map, path);
+        material.flags |= flag;
+    }
+    EXPECT_TRUE(material.hasMissingImage());
+    Array<ImageFile*> files;
+    material.collectMissingImageFiles(files);
+    ASSERT_EQ(files.count(), 1);
+    EXPECT_STREQ(files[0]->path(), "gone.jpg");
+
+    material.setTransparency(0.5);
+    material.setDefaults();
+    EXPECT_FALSE(material.hasMissingImage());
+    EXPECT_TRUE(material.sameSettings(*new MaterialX(&scene, "new")));
 }
 
 TEST(Material, Text)

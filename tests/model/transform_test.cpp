@@ -69,6 +69,12 @@ TEST(Transform, ComponentsFollowTheMatrix)
         expectNear(same.scale(), p.scale, 1e-9);
         expectNear(same.translation(), p.translation, 1e-9);
 
+        // Components that know nothing of it, as after reading: a mirrored node stays mirrored.
+        Transform fresh;
+        fresh.setMatrix(matrix);
+        fresh.setScale(fresh.scale());
+        EXPECT_LT(distance(fresh.matrix(), matrix), 1e-5);
+
         // Moved under a turned group and back again: the way a node changes its parent.
         const Matrix4 group = Placement{{}, {10, 20, 30}, {0, 0, 90}, {1, 1, 1}}.make().matrix();
         Matrix4 toGroup;
