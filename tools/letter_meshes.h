@@ -18,6 +18,7 @@ struct LetterOptions {
     double tolerance = 0.05;
     double hardAngle = 40;
     int parts = FrontPart | BackPart | PerimeterPart | HolePart;
+    double xScale = 1; // of the bevels
 };
 
 struct BuiltInBevel {
@@ -60,7 +61,7 @@ inline Array<BevelCurve> bevelCurves(const InputProfile2& bevel, const LetterOpt
     Array<BevelCurve> curves;
     curves.setCount(bevel.contours.count());
     for (int i = 0; i < curves.count(); i++)
-        sampleBevelCurve({}, bevel, flat, i, nullptr, curves[i]);
+        sampleBevelCurve({.xScale = options.xScale}, bevel, flat, i, nullptr, curves[i]);
     return curves;
 }
 
@@ -70,6 +71,7 @@ inline PackedObjDB extrude(const PolyShape2& face, const Array<BevelCurve>& curv
     caps.parts = options.parts & (FrontPart | BackPart);
     SweepOptions sweep;
     sweep.parts = options.parts & (PerimeterPart | HolePart);
+    sweep.perimXScale = sweep.holeXScale = options.xScale;
     PackedObjDB mesh;
     buildCaps(caps, face, mesh);
     sweepBevels(sweep, face, curves, curves, mesh);

@@ -41,7 +41,7 @@ bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters)
         const double x = character.posX + left, y = block.topBaseline - character.posY;
         const double width = attr.size * attr.widthScale / 100, height = attr.size * attr.heightScale / 100;
         InputProfile2 outline;
-        if (font && !character.isSpace() && font->advance(character.code) > 0) {
+        if (font && !character.isSpace() && font->hasGlyph(character.code)) {
             outline = font->outline(character.code);
             outline.scale(width, height);
         } else if (!character.isSpace()) {

@@ -28,6 +28,13 @@ struct Bevel {
     Array<double> outward, inward; // the distances at which it turns, ascending
 };
 
+// How far a point of a bevel lies from the outline. The walls are told the widest one: every other way to compute it
+// would differ in the last digit, and that place would count as one where two sides meet.
+double distanceOf(const Vec2& p, double xScale, double depth)
+{
+    return p.x * xScale * depth;
+}
+
 // A bevel that begins in front of the face has its ridge there. The ridge must lie in the middle of the widest stroke,
 // or the object would be open: the part in front is as wide as that takes.
 bool hasRidge(const BevelCurve& curve, double xScale)
@@ -59,15 +66,14 @@ Bevel measureBevel(const BevelCurve& curve, double depth, double xScale, double 
     bevel.materials = curve.materials;
     double innermost = 0;
     for (const Vec2& p : curve.points)
-        innermost = std::max(innermost, -p.x * xScale * depth);
+        innermost = std::max(innermost, -distanceOf(p, xScale, depth));
     const double inwardScale = hasRidge(curve, xScale) && innermost > 0 ? deepest / innermost : 1;
     Array<Vec2> points;
     for (int i = 0; i < curve.points.count(); i++) {
-        double x = curve.points[i].x * xScale;
-        if (x < 0)
-            x *= inwardScale;
-        points.append({x, curve.points[i].y});
-        bevel.stations.append({x * depth, curve.points[i].y, curve.params[i]});
+        const Vec2& p = curve.points[i];
+        const double scale = p.x * xScale < 0 ? xScale * inwardScale : xScale;
+        points.append({p.x * scale, p.y});
+        bevel.stations.append({distanceOf(p, scale, depth), p.y, curve.params[i]});
     }
     addTurns(bevel.stations, 1, bevel.outward);
     addTurns(bevel.stations, -1, bevel.inward);
@@ -198,8 +204,8 @@ void sweepBevels(const SweepOptions& options, const PolyShape2& face, const Arra
             if (!(options.parts & side.part))
                 break;
             for (const Vec2& p : curve.points) {
-                outward = std::max(outward, options.depth * p.x * side.xScale);
-                inward = std::max(inward, -options.depth * p.x * side.xScale);
+                outward = std::max(outward, distanceOf(p, side.xScale, options.depth));
+                inward = std::max(inward, -distanceOf(p, side.xScale, options.depth));
             }
             if (hasRidge(curve, side.xScale))
                 inward = FaceWalls::UntilTheyMeet;

@@ -1,5 +1,6 @@
 #include "modeling/face.h"
 
+#include "modeling/box_tree.h"
 #include "modeling/ring_offset.h"
 #include "modeling/unit_vector.h"
 #include "modeling/wall_fronts.h"
@@ -11,12 +12,78 @@
 // Smaller loops are specks that an offset would make visible.
 static constexpr double leastLoopArea = 0.001;
 
-static double areaOf(const Ring& ring)
+static double signedArea(const Ring& ring)
 {
     double sum = 0;
     for (int i = 0; i < ring.count(); i++)
         sum += cross(ring[i] - ring[0], ring[(i + 1) % ring.count()] - ring[0]);
-    return std::fabs(sum) / 2;
+    return sum / 2;
+}
+
+// Whether edges touch that aren't neighbours.
+static bool meetsItself(Ring ring)
+{
+    for (int i = ring.count() - 1; i >= 0; i--)
+        if (ring[i] == ring[(i + 1) % ring.count()])
+            ring.removeRange(i, 1);
+    const int n = ring.count();
+    auto end = [&](int edge) -> const Vec2& { return ring[(edge + 1) % n]; };
+    Array<Box2> boxes;
+    boxes.setCount(n);
+    for (int i = 0; i < n; i++)
+        for (const Vec2& p : {ring[i], end(i)})
+            boxes[i].extend(p.x, p.y);
+    const BoxTree tree(boxes);
+    auto reachesLineOf = [&](int edge, int other) {
+        const Vec2 way = end(edge) - ring[edge];
+        return cross(way, ring[other] - ring[edge]) * cross(way, end(other) - ring[edge]) <= 0;
+    };
+    for (int i = 0; i < n; i++) {
+        const Box2& own = boxes[i];
+        auto isNear = [&](const Box2& box) {
+            return box.xmin <= own.xmax && box.xmax >= own.xmin && box.ymin <= own.ymax && box.ymax >= own.ymin;
+        };
+        auto touches = [&](int other) {
+            return other > i + 1 && (other + 1) % n != i && reachesLineOf(i, other) && reachesLineOf(other, i);
+        };
+        if (tree.find(isNear, touches) >= 0)
+            return true;
+    }
+    return false;
+}
+
+// Drawing programs also fill what a contour that crosses itself runs round the other way, as one half of an 8. Each
+// such part becomes a loop of its own.
+static void addContour(const Ring& points, const Ring& normals, PolyShape2& face)
+{
+    if (meetsItself(points)) {
+        LoopList sides[2]; // what lies to its left, and to its right
+        double areas[2] = {0, 0};
+        Ring way = points;
+        for (int side : {0, 1}) {
+            LoopList one;
+            one.append(way);
+            PolyShape2 shape;
+            shape.setLoops(one);
+            shape.mergeOverlaps();
+            sides[side] = LoopList(shape);
+            for (const Ring& part : sides[side])
+                areas[side] += signedArea(part);
+            std::reverse(way.begin(), way.end());
+        }
+        const double speck = std::max(leastLoopArea, 0.0001 * (areas[0] + areas[1])); // where a curve overshoots
+        if (std::min(areas[0], areas[1]) > speck) {
+            Ring partNormals;
+            for (const LoopList& side : sides)
+                for (const Ring& part : side) {
+                    loopVertexNormals(part, partNormals);
+                    face.addLoop(part, partNormals);
+                }
+            return;
+        }
+    }
+    if (std::fabs(signedArea(points)) >= leastLoopArea)
+        face.addLoop(points, normals);
 }
 
 void buildFace(const FaceOptions& options, const Shape2DB& outline, PolyShape2& face)
@@ -43,8 +110,7 @@ void buildFace(const FaceOptions& options, const Shape2DB& outline, PolyShape2& 
             points.append(*outline.point(polygon.points[(start + k) % n]));
             normals.append(unit(*outline.normal(polygon.normals[(start + k) % n])) * -1);
         }
-        if (areaOf(points) >= leastLoopArea)
-            face.addLoop(points, normals);
+        addContour(points, normals, face);
     }
     if (face.links.count() == 0)
         return;

@@ -63,6 +63,11 @@ const InputProfile2& Font::outline(int code) const
     return m_outlines[std::max(slotOfCode(code), 0)];
 }
 
+bool Font::hasGlyph(int code) const
+{
+    return advance(code) > 0 || (slotOfCode(code) >= 0 && outline(code).contours.count());
+}
+
 double Font::advance(int code) const
 {
     int slot = slotOfCode(code);

@@ -24,7 +24,7 @@ struct GlyphRecord {
     int code = 0;
     Array<Array<GlyphPoint>> contours; // a last point at the place of the first doesn't count
     int leftBearing = 0;
-    int advance = 0; // 0 also means that the font lacks the character
+    int advance = 0;
 };
 
 namespace Quorvane
@@ -54,8 +54,8 @@ public:
 
     int slotOfCode(int code) const;               // -1 when the code isn't in the list
     const InputProfile2& outline(int code) const; // of slot 0 for a code without a slot
-    // 0 when the font lacks the character. Ask this, not the outline, whether a glyph exists.
-    double advance(int code) const;
+    bool hasGlyph(int code) const;  // also one without an outline, or an accent without a width of its own
+    double advance(int code) const; // 0 when the font lacks the character
     double leftBearing(int code) const;
 
     const char* name() const { return m_name; }

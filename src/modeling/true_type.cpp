@@ -296,6 +296,8 @@ void TrueTypeFontParser::readSimpleGlyph(int contours, Outline& out)
     FontByteStream& in = *m_in;
     for (int i = 0, last = 0; i < contours && in.hasMore(); i++)
         out.ends.append(last = std::max(last, in.readU16() + 1));
+    if (out.ends.count() == 0) // the file is cut off
+        return;
     const int count = *out.ends.fromEnd(0);
     in.skip(in.readU16()); // instructions
     Array<unsigned char> flags;

@@ -237,7 +237,15 @@ private:
     void cover(int index, Array<Node>& top) const
     {
         const Wall& wall = m_walls[index];
-        const Corner &first = m_corners[index], &last = m_corners[wall.neighbour[1]];
+        Corner first = m_corners[index], last = m_corners[wall.neighbour[1]];
+        // The ends of a front never pass each other: the one that seems to get farther stops at the other one.
+        const double left = -wall.lean[0] * first.level, right = wall.length + wall.lean[1] * last.level;
+        if (left > right) {
+            if (first.level >= last.level && wall.lean[0] < 0)
+                first.level = std::max(right, 0.0) / -wall.lean[0];
+            else if (wall.lean[1] < 0)
+                last.level = std::max(wall.length - left, 0.0) / -wall.lean[1];
+        }
         top.clear();
         top.append({-wall.lean[0] * first.level, first.level, first.metBehind, first.metBehind});
         top.append({wall.length + wall.lean[1] * last.level, last.level, last.metBefore, last.metBefore});
@@ -576,7 +584,7 @@ private:
 
 FaceWalls::FaceWalls(const Array<Ring>& loops, double outward, double inward, double sharpestInward) : m_loops(loops)
 {
-    const double sharpestOutward = 5; // needles are cut off
+    const double sharpestOutward = 12; // corners below 10 degrees are cut off: slivers would become long spikes
     if (outward > 0)
         m_outward = std::make_unique<WallFronts>(loops, true, outward, sharpestOutward);
     if (inward > 0 && inward < UntilTheyMeet)

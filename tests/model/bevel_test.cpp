@@ -123,6 +123,35 @@ TEST(Bevel, SpursOfTheOutlineAreLeftOut)
     EXPECT_EQ(LoopList(face)[0].count(), 2 * 4); // hard corners
 }
 
+// An outline in one stroke that crosses itself: both halves are filled, wherever the points lie.
+TEST(Bevel, CrossedOutlinesAreFilled)
+{
+    const struct {
+        const char* what;
+        std::initializer_list<Vec2> points;
+        double area;
+    } cases[] = {
+        {"bow tie", {{0, 0}, {100, 100}, {100, 0}, {0, 100}, {0, 0}}, 5000},
+        {"uneven bow tie", {{0, 0}, {90, 60}, {90, 0}, {0, 60}, {0, 0}}, 2700},
+        {"with a point in the crossing", {{0, 0}, {50, 50}, {100, 100}, {100, 0}, {50, 50}, {0, 100}, {0, 0}}, 5000},
+        {"three in a row",
+         {{0, 0}, {20, 20}, {40, 0}, {60, 20}, {60, 0}, {40, 20}, {20, 0}, {0, 20}, {0, 0}},
+         100 + 200 + 200 + 100},
+        {"loop in a stroke", {{0, 0}, {60, 0}, {60, 40}, {20, 40}, {20, -20}, {0, -20}, {0, 0}}, 40 * 40 + 20 * 20},
+    };
+    for (const auto& c : cases) {
+        Shape2DB flat;
+        straightProfile(c.points).flattenAdaptive(0.5, 30, flat);
+        PolyShape2 face;
+        buildFace({}, flat, face);
+        double area = 0;
+        for (const Ring& loop : LoopList(face))
+            for (int i = 0; i < loop.count(); i++)
+                area += cross(loop[i], loop[(i + 1) % loop.count()]) / 2;
+        EXPECT_NEAR(area, c.area, 0.01 * c.area + 5) << c.what;
+    }
+}
+
 TEST(Bevel, NarrowPlacesBreakUpInward)
 {
     // Two squares joined by a bar of width 2, and a frame whose right side is that thin.
@@ -229,6 +258,49 @@ TEST(Bevel, SidesRunAroundTheLoops)
     ASSERT_EQ(mesh.vertexCount(), 10);
     EXPECT_FLOAT_EQ(mesh.vertices[0].u, 1);
     EXPECT_FLOAT_EQ(mesh.vertices[4].u, 0);
+}
+
+// A bevel that is drawn closed becomes a tube: its last ring is its first.
+TEST(Bevel, ClosedBevelsAreTubes)
+{
+    const PolyShape2 face = faceOf({ring({{0, 0}, {40, 0}, {40, 40}, {0, 40}})});
+    for (bool closed : {true, false}) {
+        InputProfile2 circle = straightProfile({});
+        for (int i = 0; i <= (closed ? 16 : 12); i++)
+            circle.contours[0].curves[0].appendPoint(20 * std::sin(i * M_PI / 8), 50 - 20 * std::cos(i * M_PI / 8));
+        circle.contours[0].curves[0].updateLength();
+        const Array<BevelCurve> curves = bevelCurves(circle);
+        PackedObjDB mesh;
+        sweepBevels({}, face, curves, curves, mesh);
+        const int rings = curves[0].points.count();
+        std::set<int> used;
+        for (int corner : mesh.indices)
+            used.insert(corner * rings / mesh.vertexCount());
+        EXPECT_EQ(int(used.size()), closed ? rings - 1 : rings);
+    }
+}
+
+// A sharp corner keeps its point, and a thin hole its place.
+TEST(Bevel, SidesReachAsFarAsTheirCorners)
+{
+    const Array<BevelCurve> medium = bevelCurves(straightProfile({{0, 0}, {10, 10}, {10, 90}, {0, 100}}));
+    for (double degrees : {12.0, 20.0, 22.0, 23.0, 60.0}) {
+        const double half = degrees / 2 * M_PI / 180;
+        PackedObjDB mesh;
+        sweepBevels({}, faceOf({ring({{0, 0}, {-100, 100 * std::tan(half)}, {-100, -100 * std::tan(half)}})}), medium,
+                    medium, mesh);
+        float right = 0;
+        for (const PackedVertex& v : mesh.vertices)
+            right = std::max(right, v.x);
+        EXPECT_NEAR(right, 2 / std::sin(half), 0.01) << degrees;
+    }
+
+    const PolyShape2 square = faceOf({ring({{0, 0}, {100, 0}, {100, 100}, {0, 100}}),
+                                      ring({{51.042, 34.353}, {51.411, 40.262}, {52.261, 54.052}, {51.769, 46.173}})});
+    PackedObjDB mesh;
+    sweepBevels({}, square, medium, medium, mesh);
+    for (const PackedVertex& v : mesh.vertices)
+        EXPECT_TRUE(v.x > -2.1 && v.x < 102.1 && v.y > -2.1 && v.y < 102.1) << v.x << ", " << v.y;
 }
 
 // A bar of width 10 whose bevel goes 6 inward: its sides meet in the middle, and its ends in hips.

@@ -2,6 +2,8 @@
 #include "extruded_scene.h"
 #include "modeling/app_links.h"
 #include "modeling/profile_sequence.h"
+#include "scene/image_file.h"
+#include "scene/image_map.h"
 
 #include <gtest/gtest.h>
 
@@ -205,6 +207,34 @@ TEST(ExtrusionCopies, OverwriteObjectsInPlace)
         EXPECT_EQ(target.profileCount(), 3);
         EXPECT_EQ(target.objectStyleCount(), 1);
     }
+}
+
+TEST(ExtrusionStyle, TellsOfItsMaterials)
+{
+    ExtrudedScene scene;
+    ObjectXStyle& style = *scene.style;
+    auto* wood = new MaterialX(&scene, "wood");
+    auto* map = new ImageMap(&scene, "grain");
+    map->setImagePath("/no/such/wood.jpg");
+    wood->setColorMap("grain");
+    wood->flags |= MaterialX::ColorMapFlag;
+    map->getImageFile()->missing = 1;
+    Array<ImageFile*> files;
+    EXPECT_FALSE(style.hasMissingImage());
+    style.setMaterial(4, "wood", false);
+    EXPECT_TRUE(style.hasMissingImage());
+    style.collectMissingImageFiles(files);
+    ASSERT_EQ(files.count(), 1);
+    EXPECT_EQ(files[0], map->getImageFile());
+
+    // A scene that has a map of that name
+    SceneX other;
+    EXPECT_TRUE(style.referencesFit(&other));
+    new ImageMap(&other, "grain");
+    EXPECT_FALSE(style.referencesFit(&other));
+    style.uniquifyReferences(&other);
+    EXPECT_TRUE(style.referencesFit(&other));
+    EXPECT_EQ(wood->getColorMap(), map);
 }
 
 TEST(ExtrusionStyle, HolesFollowWhatIsTracked)

@@ -179,6 +179,7 @@ TEST_F(FontTest, GlyphsAreThoseOfFreeType)
     Array<unsigned short> codes;
     for (int code = 32; code < 592; code++)
         codes.append(static_cast<unsigned short>(code));
+    codes.append(0x301);                                                           // combines with the letter before it
     codes.append(0x1EBF);                                                          // an accent on an accented letter
     const char16_t windows[] = u"€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8DŽ\x8F\x90‘’“”•–—˜™š›œ\x9DžŸ"; // codes 128 to 159
     for (const std::string& path :
@@ -207,7 +208,8 @@ TEST_F(FontTest, GlyphsAreThoseOfFreeType)
                 std::fabs(got.area - want.area) <= 2 + std::fabs(want.area) * 0.002 &&
                 (want.area == 0 || (std::fabs(got.xmin - want.xmin) < 2 && std::fabs(got.xmax - want.xmax) < 2 &&
                                     std::fabs(got.ymin - want.ymin) < 2 && std::fabs(got.ymax - want.ymax) < 2)) &&
-                std::lround(font.advance(code) * em) == face->glyph->metrics.horiAdvance;
+                std::lround(font.advance(code) * em) == face->glyph->metrics.horiAdvance &&
+                font.hasGlyph(code) == (want.area != 0 || face->glyph->metrics.horiAdvance > 0);
             if (!same && wrong++ < 5)
                 ADD_FAILURE() << path << " code " << code << ": area " << got.area << " for " << want.area << ", x "
                               << got.xmin << " to " << got.xmax << " for " << want.xmin << " to " << want.xmax
@@ -253,6 +255,24 @@ TEST_F(FontTest, CutFilesAreReadAsFarAsTheyGo)
             const Font font(kind, "", path.c_str(), nullptr);
             EXPECT_GE(font.advance('A'), 0);
         }
+    }
+}
+
+TEST_F(FontTest, FilesMayEndInsideOfAGlyph)
+{
+    std::string bytes = readFile(*installedFonts(isTrueTypeFontPath).begin());
+    size_t outlines = 0;
+    for (size_t entry = 12; entry < 12 + 16u * (unsigned char)bytes[5]; entry += 16)
+        if (!bytes.compare(entry, 4, "glyf")) { // moved to the end
+            outlines = bytes.size();
+            bytes += bytes.substr(getBE32(bytes, entry + 8), getBE32(bytes, entry + 12));
+            putBE32(bytes, entry + 8, unsigned(outlines));
+        }
+    ASSERT_GT(outlines, 0u);
+    for (size_t end = 2000; end < 4000; end += 5) {
+        const std::string path = writeFile("cut", bytes.substr(0, outlines + end));
+        const Font font(FontFileKind::TrueType, "", path.c_str(), nullptr);
+        EXPECT_GT(font.advance('A'), 0);
     }
 }
 

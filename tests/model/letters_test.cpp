@@ -105,6 +105,7 @@ TEST(Letters, BevelsAreClosedAndStandOut)
     ASSERT_EQ(bevels.size(), 107u);
     const std::vector<std::string> fonts = fontsForBevels();
     ASSERT_FALSE(fonts.empty());
+    const double scales[] = {0.1, 0.35, 0.77, 0.8, 0.93, 1, 1.5, 2.3, 4};
     for (const std::string& path : fonts) {
         const Quorvane::Font font(FontFileKind::TrueType, "", path.c_str(), nullptr);
         for (int code = 33; code < 127; code++) {
@@ -112,15 +113,17 @@ TEST(Letters, BevelsAreClosedAndStandOut)
             double capArea = 0;
             for (const Ring& loop : loopsOf(face))
                 capArea += area(loop);
-            // All letters with the first bevel, and some with each of the others.
+            // All letters with the first bevel, and some with each of the others, at all scales.
             for (size_t i = 0; i < bevels.size(); i++) {
                 if (i > 0 && (code + i) % 16)
                     continue;
                 LetterOptions options;
+                options.xScale = i > 0 ? scales[(code / 16 + i) % std::size(scales)] : 1;
                 if (bevels[i].name.starts_with("Chiseled")) // covers the front
                     options.parts &= ~FrontPart;
-                const Body body = measure(extrude(face, bevelCurves(bevels[i].outline), options));
-                const std::string where = path + " " + char(code) + " " + bevels[i].name;
+                const Body body = measure(extrude(face, bevelCurves(bevels[i].outline, options), options));
+                const std::string where =
+                    path + " " + char(code) + " " + bevels[i].name + " " + std::to_string(options.xScale);
                 EXPECT_LT(length(body.opening), 0.005 * body.surface) << where;
                 if (i == 0)
                     EXPECT_NEAR(body.volume, capArea * 20, capArea * 20 * 0.001) << where;
