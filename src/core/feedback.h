@@ -18,3 +18,26 @@ private:
 };
 
 void restoreArrowCursor();
+
+// Shows the wait cursor for as long as this exists, and moves it on after so many items.
+class WaitCursor
+{
+public:
+    explicit WaitCursor(int every) : m_every(every) {}
+    ~WaitCursor() { restoreArrowCursor(); }
+    WaitCursor(const WaitCursor&) = delete;
+    WaitCursor& operator=(const WaitCursor&) = delete;
+
+    void count(int items = 1)
+    {
+        m_items += items;
+        if (m_items < m_every)
+            return;
+        m_items = 0;
+        m_cursor.step();
+    }
+
+private:
+    BusyCursor m_cursor;
+    int m_every, m_items = 0;
+};

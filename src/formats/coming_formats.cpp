@@ -1,16 +1,6 @@
 // Formats that are still to come.
 #include "formats/model_formats.h"
 
-int write_3ds(const char*, const Members&, const ModelOptions&)
-{
-    return -1;
-}
-
-int read_3ds(const char*, DAGNode&, Members&)
-{
-    return -1;
-}
-
 int write_lwo(const char*, const Members&, const ModelOptions&)
 {
     return -1;
@@ -41,27 +31,12 @@ int read_fact(const char*, DAGNode&, Members&)
     return -1;
 }
 
-int write_obj(const char*, const Members&, const ModelOptions&)
-{
-    return -1;
-}
-
-int read_obj(const char*, DAGNode&, Members&)
-{
-    return -1;
-}
-
 int write_dxf(const char*, const Members&, const ModelOptions&)
 {
     return -1;
 }
 
 int read_dxf(const char*, DAGNode&, Members&)
-{
-    return -1;
-}
-
-int read_obj_materials(GeometryInterface&, const char*)
 {
     return -1;
 }

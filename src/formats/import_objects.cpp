@@ -1,0 +1,206 @@
+#include "formats/import_objects.h"
+
+#include "core/convex_pieces.h"
+#include "platform/encoding.h"
+#include "scene/material.h"
+#include "scene/primitive_object.h"
+#include "scene/scene.h"
+#include "scene/scene_operations.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+// ---- Meshes
+
+void FileMesh::pairTexCoords()
+{
+    if (texCoords.count())
+        for (Corner& corner : corners)
+            corner.texCoord = corner.point;
+}
+
+void FileMesh::pairNormals()
+{
+    if (normals.count())
+        for (Corner& corner : corners)
+            corner.normal = corner.point;
+}
+
+static Vec3 finite(const Vec3f& v)
+{
+    const auto value = [](float x) { return std::isfinite(x) ? x : 0.0; };
+    return {value(v.x), value(v.y), value(v.z)};
+}
+
+void FileMesh::addTo(GeometryInterface& mesh) const
+{
+    // The mesh may hold others already: its own numbers count.
+    int firstPoint = 0, firstTexCoord = 0, firstNormal = 0;
+    for (int i = points.count(); i-- > 0;)
+        firstPoint = mesh.addVertex(finite(points[points.count() - 1 - i])) - (points.count() - 1 - i);
+    for (int i = 0; i < normals.count(); i++)
+        firstNormal = mesh.addNormal(finite(normals[i])) - i;
+    for (int i = 0; i < texCoords.count(); i++)
+        firstTexCoord = mesh.addTexCoord(finite(texCoords[i])) - i;
+
+    Array<int> v, t, n;
+    for (const Polygon& polygon : polygons) {
+        v.clear();
+        t.clear();
+        n.clear();
+        for (int i = polygon.firstCorner; i < polygon.firstCorner + polygon.count; i++) {
+            const Corner& corner = corners[i];
+            if (corner.point < 0 || corner.point >= points.count())
+                break;
+            v.append(firstPoint + corner.point);
+            if (corner.texCoord >= 0 && corner.texCoord < texCoords.count())
+                t.append(firstTexCoord + corner.texCoord);
+            if (corner.normal >= 0 && corner.normal < normals.count())
+                n.append(firstNormal + corner.normal);
+        }
+        const int count = v.count();
+        if (count == polygon.count && count >= (polygon.kind == MeshFace ? 3 : 1))
+            mesh.addPolygon(polygon.kind, polygon.group, count, v.begin(), t.count() == count ? count : 0, t.begin(),
+                            n.count() == count ? count : 0, n.begin(), -1);
+    }
+}
+
+MeshParts::MeshParts(const PackedObjDB& mesh) : m_mesh(mesh)
+{
+    m_polygons.setCount(mesh.polygons.count());
+    std::iota(m_polygons.begin(), m_polygons.end(), 0);
+    m_polygons.sort([&](int a, int b) { return mesh.polygons[a].group - mesh.polygons[b].group; });
+    m_newIndex.setCount(mesh.vertices.count());
+    std::fill(m_newIndex.begin(), m_newIndex.end(), -1);
+}
+
+bool MeshParts::next(int& group, PackedObjDB& part)
+{
+    if (m_next == m_polygons.count())
+        return false;
+    part.clear();
+    part.flags = m_mesh.flags;
+    group = m_mesh.polygons[m_polygons[m_next]].group;
+    Array<int> used;
+    for (; m_next < m_polygons.count() && m_mesh.polygons[m_polygons[m_next]].group == group; m_next++) {
+        PackedPolygon polygon = m_mesh.polygons[m_polygons[m_next]];
+        const int* corners = m_mesh.indices.at(polygon.firstIndex);
+        polygon.firstIndex = part.indices.count();
+        polygon.group = polygon.altGroup = 0;
+        for (int i = 0; i < polygon.count; i++) {
+            int& index = m_newIndex[corners[i]];
+            if (index < 0) {
+                index = part.vertices.append(m_mesh.vertices[corners[i]]);
+                used.append(corners[i]);
+            }
+            part.indices.append(index);
+        }
+        part.polygons.append(polygon);
+    }
+    for (int vertex : used)
+        m_newIndex[vertex] = -1;
+    return true;
+}
+
+// Lines and point sets stay as they are.
+static PackedObjDB withConvexFaces(PackedObjDB&& mesh)
+{
+    if (std::none_of(mesh.polygons.begin(), mesh.polygons.end(),
+                     [](const PackedPolygon& polygon) { return polygon.kind == MeshFace && polygon.count > 3; }))
+        return std::move(mesh);
+    const PackedPolygon* firstLine =
+        std::stable_partition(mesh.polygons.begin(), mesh.polygons.end(),
+                              [](const PackedPolygon& polygon) { return polygon.kind == MeshFace; });
+    Array<PackedPolygon> lines;
+    lines.appendRange(firstLine, int(mesh.polygons.end() - firstLine));
+    mesh.polygons.setCount(mesh.polygons.count() - lines.count());
+
+    PackedObjDB out;
+    extractPolygon(mesh, out);
+    for (const PackedPolygon& line : lines) {
+        const int* corners = mesh.indices.at(line.firstIndex);
+        out.addPolygon(line.kind, line.group, line.count, corners, mesh.texCoordCount() ? line.count : 0, corners,
+                       mesh.normalCount() ? line.count : 0, corners, line.flags);
+    }
+    out.clearSourceArrays();
+    return out;
+}
+
+// ---- Objects
+
+std::string memberName(std::string_view name)
+{
+    std::string out;
+    if (!plat::fromUtf8(name, out))
+        out = name;
+    out.resize(std::min<size_t>(out.find('\0'), std::min<size_t>(out.size(), 255)));
+    SceneMember::sanitizeName(out.data());
+    return out;
+}
+
+ObjectImport::ObjectImport(const char* path, int format, DAGNode& parent, Members& created)
+    : scene(*parent.scene()), m_path(path), m_format(format), m_parent(parent), m_created(created),
+      m_relatedKey(newRelatedKeyName(&scene))
+{
+}
+
+// A reload finds the object by this name: no two of a file have the same.
+std::string ObjectImport::nameInFile(const std::string& name)
+{
+    std::string own = name;
+    for (int i = 1; !m_names.insert(own).second; i++)
+        own = numberedName(name, i);
+    return own;
+}
+
+ObjectP* ObjectImport::add(const ImportedObject& imported, PackedObjDB&& mesh)
+{
+    if (imported.convexFaces)
+        mesh = withConvexFaces(std::move(mesh));
+    if (!mesh.polygonCount())
+        return nullptr;
+    const std::string name = memberName(imported.name);
+    auto* object = new ObjectP(&scene, name.c_str());
+    m_created.append(object);
+    object->setOrigName(nameInFile(name).c_str());
+    object->setRelatedKey(m_relatedKey.cStr());
+    object->setModelPath(m_path);
+    object->setFileType(m_format);
+    if (!imported.material.empty())
+        object->setMaterialByName(0, imported.material.c_str(), true);
+
+    object->customMesh() = std::move(mesh);
+    object->meshChanged();
+    const bool hasNormals = object->customMesh().normalCount();
+    const double angle = imported.shadingAngle < 0 ? Object::defaultHardShadingAngle() : imported.shadingAngle;
+    object->setHardShadingAngle(hasNormals && !imported.smoothed ? -1 : angle, !hasNormals);
+    object->transform() = imported.placement;
+    if (imported.centrePivot) {
+        const Box3 box = object->geometryBounds(FinalQuality);
+        const Matrix4 matrix = imported.placement.matrix();
+        object->transform().setOrigin(
+            {(box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2, (box.zmin + box.zmax) / 2});
+        object->transform().setMatrix(matrix);
+    }
+    if (!m_parent.isRoot())
+        object->setParent(m_parent.ref());
+    return object;
+}
+
+MaterialX& ObjectImport::newMaterial(std::string_view name)
+{
+    const std::string wanted = memberName(name);
+    auto* material = new MaterialX(&scene, wanted.c_str());
+    m_materialNames.try_emplace(wanted, material->name());
+    return *material;
+}
+
+std::string ObjectImport::materialNamed(std::string_view name) const
+{
+    const std::string wanted = memberName(name);
+    if (scene.findMaterial(wanted.c_str()))
+        return wanted;
+    const auto made = m_materialNames.find(wanted);
+    return made == m_materialNames.end() ? "" : made->second;
+}

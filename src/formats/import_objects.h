@@ -1,0 +1,98 @@
+// What all readers of model files share: a mesh in the order of the file, its parts, and the scene's objects made of
+// them.
+#pragma once
+
+#include "core/packed_mesh.h"
+#include "core/text.h"
+#include "formats/model_formats.h"
+#include "scene/transform.h"
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
+
+class MaterialX;
+class ObjectP;
+
+// Lists as a file gives them: a face may come before what it refers to, and may refer to what never comes.
+struct FileMesh {
+    struct Corner {
+        int point, texCoord, normal; // -1: none
+    };
+    struct Polygon {
+        int kind, group;
+        int firstCorner, count;
+    };
+    Array<Vec3f> points, texCoords, normals;
+    Array<Corner> corners;
+    Array<Polygon> polygons;
+
+    void beginPolygon(int group, int kind = MeshFace) { polygons.append({kind, group, corners.count(), 0}); }
+    void addCorner(int point, int texCoord = -1, int normal = -1)
+    {
+        corners.append({point, texCoord, normal});
+        polygons.fromEnd(0)->count++;
+    }
+    // For files whose corners have one number for all. Nothing without texture coordinates or normals.
+    void pairTexCoords();
+    void pairNormals();
+
+    // Adds the polygons whose points all exist, but no face of fewer than three corners. Texture coordinates and
+    // normals that only some corners of a polygon have are left out.
+    void addTo(GeometryInterface& mesh) const;
+};
+
+// Takes a mesh apart by the groups of its polygons, in their order.
+class MeshParts
+{
+public:
+    explicit MeshParts(const PackedObjDB& mesh); // which must outlive this
+    bool next(int& group, PackedObjDB& part);    // false at the end. The part's own groups are 0
+
+private:
+    const PackedObjDB& m_mesh;
+    Array<int> m_polygons; // sorted by group
+    int m_next = 0;
+    Array<int> m_newIndex; // of the mesh's vertices; -1 between two parts
+};
+
+struct ImportedObject {
+    std::string name;         // as the file gives it
+    std::string material;     // the scene's; empty: "defaultMtl"
+    double shadingAngle = -1; // for a mesh without normals; below 0: the default. One with normals keeps them
+    bool smoothed = false;    // the mesh has normals, but they were made at that angle
+    Transform placement;      // in the world
+    bool centrePivot = true;
+    bool convexFaces = true; // faces of more than three corners are cut into convex ones
+};
+
+// One import: its objects belong together, and each knows the file and its own name in there.
+class ObjectImport
+{
+public:
+    ObjectImport(const char* path, int format, DAGNode& parent, Members& created);
+
+    // Null, and no object, for a mesh without polygons.
+    ObjectP* add(const ImportedObject& object, PackedObjDB&& mesh);
+    // With the settings of a new material. When the name is taken it gets another one.
+    MaterialX& newMaterial(std::string_view name);
+    // The one that an object takes which names it so: the scene's, also when it was there before. Empty: there is none.
+    std::string materialNamed(std::string_view name) const;
+
+    SceneX& scene;
+
+private:
+    std::string nameInFile(const std::string& name);
+
+    const char* m_path;
+    int m_format;
+    DAGNode& m_parent;
+    Members& m_created;
+    String m_relatedKey;
+    std::unordered_set<std::string> m_names;                      // that objects have in the file
+    std::unordered_map<std::string, std::string> m_materialNames; // in the scene, by those in the file
+};
+
+// A name from a file as the scene's members can have it: in Windows-1252, at most 255 characters
+std::string memberName(std::string_view name);
