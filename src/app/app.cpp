@@ -68,6 +68,7 @@ void QuorvaneApp::init(bool interactive)
     lightingStyleManager = new VolmoLightingStyleManager;
     textManager = new VolmoTextManager;
     flagUnitManager = new VolmoFlagUnitManager;
+    frameManager = new VolmoFrameManager;
     spareObject = new SpareObject;
     sceneManager->quietMode = !interactive;
     movieService().start();

@@ -64,10 +64,11 @@ static void savePicture(const QuorvaneApp& app)
 // What the panel of the objects carries out
 static constexpr struct {
     int id, panelCommand, value;
-} objectCommands[] = {{DeleteCommand, 9, 0},         {ClearObjectsCommand, 6, 0}, {ClearSceneCommand, 7, 0},
-                      {DuplicateCommand, 11, 0},     {SelectAllCommand, 2, 1001}, {DeselectAllCommand, 2, 1002},
-                      {ResetTransformCommand, 8, 0}, {CreateTextCommand, 3, 3},   {OpenIllustratorCommand, 3, 1},
-                      {CreatePrimitiveCommand, 3, 4}};
+} objectCommands[] = {{DeleteCommand, 9, 0},          {ClearObjectsCommand, 6, 0},     {ClearSceneCommand, 7, 0},
+                      {DuplicateCommand, 11, 0},      {SelectAllCommand, 2, 1001},     {DeselectAllCommand, 2, 1002},
+                      {ResetTransformCommand, 8, 0},  {CreateTextCommand, 3, 3},       {OpenIllustratorCommand, 3, 1},
+                      {CreatePrimitiveCommand, 3, 4}, {CreateLayerCycleCommand, 3, 2}, {ImportModelCommand, 3, 5},
+                      {ExportObjectsCommand, 3, 6},   {CreateFlagCommand, 3, 7}};
 
 void QuorvaneApp::onCommand(int id)
 {

@@ -33,6 +33,10 @@ enum MenuCommand {
     CreateTextCommand = 3003,
     OpenIllustratorCommand = 3004,
     CreatePrimitiveCommand = 3005,
+    CreateLayerCycleCommand = 3006,
+    ImportModelCommand = 3007,
+    ExportObjectsCommand = 3008,
+    CreateFlagCommand = 3009,
 
     PanelsMenu = 4000,
     FirstPanelCommand = 4001, // + PanelId

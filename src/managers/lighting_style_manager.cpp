@@ -10,3 +10,25 @@ Registry& VolmoLightingStyleManager::keywordTable()
     static Registry& table = newKeywordTable({});
     return table;
 }
+
+bool VolmoLightingStyleManager::applyStyle(VolmoStyle*, SceneX*)
+{
+    return false;
+}
+
+void VolmoLightingStyleManager::deleteStyles(bool, bool) {}
+
+bool VolmoLightingStyleManager::dropSwatch(VolmoSwatchControl&, VolmoSwatchControl*)
+{
+    return false;
+}
+
+int VolmoLightingStyleManager::saveLibrary(AFile&)
+{
+    return 0;
+}
+
+int VolmoLightingStyleManager::importLibrary(AFile&, bool)
+{
+    return 0;
+}

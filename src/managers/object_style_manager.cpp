@@ -27,3 +27,26 @@ void VolmoObjectStyleManager::markNeedsUpdate(const char* name)
     if (VolmoStyle* style = findStyle(name))
         style->setThumbnailDirty(true);
 }
+
+bool VolmoObjectStyleManager::applyToSelection(VolmoStyle*, bool)
+{
+    return false;
+}
+
+void VolmoObjectStyleManager::deleteStyles(bool, bool) {}
+void VolmoObjectStyleManager::dropOnScene(const SwatchDrop&) {}
+
+bool VolmoObjectStyleManager::onSwatchDrop(VolmoSwatchControl&, VolmoSwatchControl*, bool)
+{
+    return false;
+}
+
+int VolmoObjectStyleManager::writeLibrary(AFile&)
+{
+    return 0;
+}
+
+int VolmoObjectStyleManager::readLibrary(AFile&, bool)
+{
+    return 0;
+}

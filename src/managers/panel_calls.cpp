@@ -10,16 +10,34 @@ static qvPanelChild* openPanel(PanelId panel)
     return app && app->frameManager ? app->frameManager->panel(panel) : nullptr;
 }
 
+// The panel of a known class; null while it isn't open
+template <class Panel>
+[[maybe_unused]] static Panel* openPanel(PanelId panel)
+{
+    return dynamic_cast<Panel*>(openPanel(panel));
+}
+
 void updatePanel(PanelId panel, int kind)
 {
     if (qvPanelChild* child = openPanel(panel))
         child->update(kind);
 }
 
-void sendPanelCommand(PanelId panel, int id, intptr_t value)
+void sendPanelCommand(PanelId panel, int id, intptr_t value, int type)
 {
     if (qvPanelChild* child = openPanel(panel))
-        child->sendCommand(id, value);
+        child->sendCommand(id, value, type);
+}
+
+bool panelOpen(PanelId panel)
+{
+    return openPanel(panel);
+}
+
+void bringForward(PanelId panel)
+{
+    if (panelOpen(panel))
+        getApp()->frameManager->showPanel(panel);
 }
 
 void panelsTakeScene()
@@ -29,17 +47,17 @@ void panelsTakeScene()
             child->refresh(0);
 }
 
-// ---- What only one panel can answer. None of these panels is made yet, so each answer is the one for a closed panel.
+// ---- What several panels answer
 
 void clearStylePanels() {}
+void redrawSwatches(PanelId) {}
+void rebuildPresetMenus() {}
 
-PlaybackMode playbackMode()
-{
-    return NotPlaying;
-}
+// ---- 0 Output
 
-void stopPlayback() {}
-void showTimelineFrame(int) {}
+void renderPreview() {}
+
+// ---- 1 3D preview
 
 CameraX* viewCamera()
 {
@@ -51,14 +69,49 @@ bool viewSize(PanelId, int&, int&)
     return false;
 }
 
-void frameProfileView() {}
 void showOfflineState(bool) {}
-void showProfileStyle(ObjectXStyle*) {}
+void showInView(const qvPicture&) {}
+void setOrbitLight(int) {}
+void nudgeInView(int, bool, bool) {}
 
-ObjectXStyle* shownProfileStyle()
+// ---- 2 Timeline
+
+PlaybackMode playbackMode()
 {
-    return nullptr;
+    return NotPlaying;
 }
+
+void stopPlayback() {}
+void showTimelineFrame(int) {}
+
+bool timelineKeyDown(const qvEvent&)
+{
+    return false;
+}
+
+void timelineKeyUp(const qvEvent&) {}
+void beginInteraction() {}
+void endInteraction() {}
+void goToCurrentSegmentStart() {}
+
+// ---- 3 Animation controls
+
+void showSegmentTimes() {}
+
+// ---- 4 Objects
+
+void showPlacement() {}
+
+// ---- 5 Object styles
+
+void refreshSwatchOfStyle(const ObjectXStyle*) {}
+
+bool namesAndNotesShown()
+{
+    return false;
+}
+
+// ---- 6 Material Editor
 
 VolmoStyle* editedMaterial()
 {
@@ -66,13 +119,37 @@ VolmoStyle* editedMaterial()
 }
 
 void showMaterial(VolmoStyle*) {}
+void showStyleName() {}
 void reloadMaterial() {}
-void reloadLight() {}
 
-bool namesAndNotesShown()
+// ---- 7 Material Palette
+
+VolmoStyle* paletteStyle(int)
 {
-    return false;
+    return nullptr;
 }
 
+void setPaletteStyle(int, VolmoStyle*) {}
+void showPaletteStyle(int, VolmoStyle*) {}
 void swapPalette() {}
 void resetPalette() {}
+
+// ---- 9 Light Editor
+
+VolmoStyle* editedLight()
+{
+    return nullptr;
+}
+
+void reloadLight() {}
+void alignLightView() {}
+
+// ---- 12 Profile Viewer
+
+void frameProfileView() {}
+void showProfileStyle(ObjectXStyle*) {}
+
+ObjectXStyle* shownProfileStyle()
+{
+    return nullptr;
+}

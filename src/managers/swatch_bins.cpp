@@ -40,3 +40,27 @@ bool VolmoSceneManager::swatchFileExists(SwatchKind kind, const char* name)
     swatchPath(kind, name, path);
     return !path.isEmpty() && path.exists();
 }
+
+int VolmoSceneManager::renameSwatchFile(SwatchKind, const char*, const char*)
+{
+    return 0;
+}
+
+int VolmoSceneManager::deleteSwatchFile(VolmoStyle&)
+{
+    return 0;
+}
+
+int VolmoSceneManager::saveSwatchBin(SwatchKind, VolmoStyle*, bool)
+{
+    return 0;
+}
+
+int VolmoSceneManager::saveAllSwatchBins()
+{
+    return 0;
+}
+
+void VolmoSceneManager::loadSwatchBins(bool) {}
+void VolmoSceneManager::importEmbeddedSwatches() {}
+void VolmoSceneManager::releaseBins() {}

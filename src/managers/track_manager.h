@@ -33,8 +33,7 @@ public:
     // ---- Time
     virtual double currentFrame() const = 0;
     virtual void storeCurrentFrame(double frame) = 0;
-    virtual void setCurrentTime(double frame) = 0;             // and shows the scene at it
-    virtual void evaluateTrackAt(double frame, int track) = 0; // one track alone
+    virtual void setCurrentTime(double frame) = 0; // and shows the scene at it
     virtual void secondsToTimecode(double seconds, char out[32], bool forceHours) const = 0;
     virtual double timecodeToSeconds(const char* text) const = 0;
     virtual int lastAnimatedFrame() const = 0; // at least the end of the scene's range
@@ -69,8 +68,6 @@ public:
     virtual void addTracksForNewObjects(int firstObject, bool oneEach) = 0;
     virtual void addObjectsToTrack(int row, const Members& objects, SceneMember* anchor,
                                    bool after) = 0; // -1: a new one
-    // For one letter among others: the neighbour is a position in the scene's list of objects, like the first number.
-    virtual void addObjectToTrack(SceneMember* object, int position, int row, int neighbour) = 0;
     virtual void removeMembersFromTracks(const Members& members) = 0;
     virtual void deleteEmptyTracks(bool ask) = 0;
     virtual void deleteSelectedTracks(Row* row, bool ask) = 0;
@@ -123,6 +120,9 @@ public:
     // ---- Editing segments. `last` is the last frame, but frameAfter the one behind it.
     virtual int insertPose(Row* row, int first, int last, int source, bool select) = 0; // -1: it doesn't fit
     virtual int insertTransition(Row* row, int first, int last) = 0;
+    // Kind: 0 pose, 1 transition. The source lends its settings; null: none. -1: nothing was inserted.
+    virtual int insertSegment(Row* row, int kind, int first, int last, SegmentControl* source, bool select,
+                              bool keepLabel) = 0;
     virtual void deleteSelectedSegments() = 0;
     virtual void clearSegmentsOfRows(Row* row) = 0;             // null: of the selected ones
     virtual void clearRange(Row* row, int first, int last) = 0; // what shares a frame with it

@@ -19,12 +19,6 @@ constexpr int longestList = 100; // of those before another one
 
 }
 
-static qvColor centerColor(const qvPicture& picture)
-{
-    const uint8_t* pixel = picture.pixelAddress(picture.width() / 2, picture.height() / 2);
-    return {pixel[2] * 257, pixel[1] * 257, pixel[0] * 257};
-}
-
 qvFrameWindow::qvFrameWindow(const qvRect& frame, qvWindow* parent, const char* title, bool hasTopBar, bool popup,
                              const qvFrameTree* workspace)
     : qvWindow(frame, parent, title, popup ? Hidden | Popup : Hidden), m_hasTopBar(hasTopBar)
@@ -37,7 +31,7 @@ qvFrameWindow::qvFrameWindow(const qvRect& frame, qvWindow* parent, const char* 
     makeResizable();
     m_toolTip = std::make_unique<qvToolTipWindow>(qvRect(100, 100, 300, 125));
     m_holder = std::make_unique<qvFrameHolderWindow>(clientRect(), *this);
-    const qvColor color = centerColor(m_bottomBar);
+    const qvColor color = m_bottomBar.centerColor();
     m_caption = std::make_unique<qvCaption>(qvRect(), this, "Workspace:", false, qvCaption::Left, &color);
     m_workspaceMenu = std::make_unique<qvMenu>(qvRect(), this, WorkspaceMenu, false, &color);
     for (size_t i = 0; i < m_workspaceButtons.size(); i++) {

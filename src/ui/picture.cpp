@@ -69,6 +69,12 @@ void qvPicture::clear()
     m_header = nullptr;
 }
 
+qvColor qvPicture::centerColor() const
+{
+    const uint8_t* pixel = pixelAddress(width() / 2, height() / 2);
+    return {pixel[2] * 257, pixel[1] * 257, pixel[0] * 257};
+}
+
 void qvPicture::loadResource(int id)
 {
     clear();

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "core/command_io.h"
+#include "managers/style_list.h"
 #include "scene/globals.h"
 
 class ImageFile;
@@ -14,28 +15,45 @@ class qvPicture;
 class VolmoStyle : public CommandEnabler
 {
 public:
-    virtual VolmoStyle* clone() const = 0; // the copy's member has a free name; without a cell
+    explicit VolmoStyle(SceneX* scene = nullptr); // without a member and a cell
+    ~VolmoStyle() override;                       // the swatches that show it are then empty
 
-    virtual SceneX* scene() const = 0; // that holds the member
-    virtual const char* name() const = 0;
-    virtual bool rename(const char* name) = 0;
-    virtual const NamedRef& memberRef() const = 0;
-    virtual void setMember(const NamedRef& member, SceneX* scene) = 0; // null: in the same scene
+    virtual VolmoStyle* clone() const; // the copy's member has a free name; without a cell
 
-    virtual int binRow() const = 0; // see StyleList
-    virtual int binColumn() const = 0;
-    virtual void setBinCell(int row, int column) = 0;
+    virtual SceneX* scene() const; // that holds the member
+    virtual const char* name() const;
+    virtual bool rename(const char* name);
+    virtual const NamedRef& memberRef() const;
+    virtual void setMember(const NamedRef& member, SceneX* scene); // null: in the same scene
+
+    virtual int binRow() const; // see StyleList
+    virtual int binColumn() const;
+    virtual void setBinCell(int row, int column);
 
     enum Selection { NotSelected = 0, Selected = 1, AddedToSelection = 2 };
-    virtual int selection() const = 0;
-    virtual void setSelection(int selection) = 0;
+    virtual int selection() const;
+    virtual void setSelection(int selection);
 
     // The picture, drawn anew when the preset has changed; with -1 and -1 as it is, or null. The preset owns it.
-    virtual qvPicture* thumbnail(int width, int height) = 0;
-    virtual qvPicture* renderThumbnail(int width, int height) = 0; // a new one, for the caller to delete
-    virtual void setThumbnail(qvPicture* picture) = 0;             // takes it over; null: draw it when it is needed
-    virtual void setThumbnailDirty(bool on) = 0;
+    virtual qvPicture* thumbnail(int width, int height);
+    virtual qvPicture* renderThumbnail(int width, int height); // a new one, for the caller to delete
+    virtual void setThumbnail(qvPicture* picture);             // takes it over; null: draw it when it is needed
+    virtual void setThumbnailDirty(bool on);
 
-    virtual bool hasMissingImages() = 0;
-    virtual void collectMissingImages(Array<ImageFile*>& out) = 0; // replaces the list
+    virtual bool hasMissingImages();
+    virtual void collectMissingImages(Array<ImageFile*>& out); // replaces the list
+
+    // The notes of object styles and lightings: at most 254 characters. Others have none.
+    virtual const char* description() const;
+    virtual void setDescription(const char* text);
+
+    int write(CommandIO& io) override; // the lines of the thumbnail
+    Registry& keywordTable() override;
+    const char* className() const override { return "VolmoStyle"; }
+
+private:
+    SceneX* m_scene;
+    NamedRef m_member;
+    int m_row = StyleList::NotPlaced, m_column = StyleList::NotPlaced;
+    int m_selection = NotSelected;
 };

@@ -1,0 +1,6 @@
+#include "managers/scene_manager.h"
+
+bool VolmoSceneManager::importSceneDialog(qvFileSpec&)
+{
+    return false;
+}

@@ -1,0 +1,3 @@
+#include "managers/scene_manager.h"
+
+void VolmoSceneManager::checkForUpdates() {}

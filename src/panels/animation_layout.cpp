@@ -1,0 +1,3 @@
+#include "panels/animation_layout.h"
+
+void addAnimationPanels(qvFrameTree&, bool) {}

@@ -1,0 +1,18 @@
+#include "panels/panel_table.h"
+
+const PanelRow panelTable[PanelCount] = {
+    {"Output", "Output Settings", 0, 0, false, false, nullptr},
+    {"3D Preview", "3D Preview", 0, 0, false, false, nullptr},
+    {"Animation Timeline", "Animation Timeline", 975, 209, false, false, nullptr},
+    {"Animation Controls", "Animation Controls", 950, 71, true, true, nullptr},
+    {"Objects", "Objects", 325, 520, true, true, nullptr},
+    {"Object Style Swatches", "Object Style Swatches", 316, 415, false, false, nullptr},
+    {"Material Editor", "Material Editor", 325, 268, true, true, nullptr},
+    {"Material Palette", "Material Palette", 302, 160, true, true, nullptr},
+    {"Material Swatches", "Material Swatches", 316, 415, false, false, nullptr},
+    {"Light Editor", "Light Editor", 325, 268, true, true, nullptr},
+    {"Light Swatches", "Light Swatches", 316, 415, false, false, nullptr},
+    {"Lighting Style Swatches", "Lighting Style Swatches", 316, 415, false, false, nullptr},
+    {"Profile Viewer", "Profile Viewer", 0, 0, false, false, nullptr},
+    {"Forces", "Forces", 180, 360, false, true, nullptr},
+};

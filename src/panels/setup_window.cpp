@@ -1,0 +1,118 @@
+#include "panels/setup_window.h"
+
+#include "app/app.h"
+#include "app/menu_commands.h"
+#include "managers/object_manager.h"
+#include "managers/panel_calls.h"
+#include "managers/scene_manager.h"
+#include "ui/loops.h"
+
+#include <cctype>
+#include <cstring>
+
+namespace
+{
+
+enum Key {
+    Backspace = 8,
+    ControlEnter = 10,
+    Enter = 13,
+    LeftArrow = 1037,
+    UpArrow = 1038,
+    RightArrow = 1039,
+    DownArrow = 1040,
+    DeleteKey = 1046,
+    FirstControlDigit = 1048 // Ctrl+0
+};
+
+constexpr LPARAM repeated = 1 << 30; // of a key that is held
+
+}
+
+// A key in the middle of a drag would change what is under way.
+bool VolmoFrameWindow::onKeyDown(qvEvent& event)
+{
+    if (isMouseButtonDown() || timelineKeyDown(event))
+        return false;
+    if (event.control)
+        controlKeyDown(event);
+    else if (event.keyCode == Backspace || event.keyCode == DeleteKey)
+        getApp()->onCommand(DeleteCommand);
+    else
+        plainKeyDown(event);
+    return false;
+}
+
+bool VolmoFrameWindow::onKeyUp(qvEvent& event)
+{
+    timelineKeyUp(event);
+    return false;
+}
+
+void VolmoFrameWindow::controlKeyDown(const qvEvent& event)
+{
+    QuorvaneApp& app = *getApp();
+    int digit = event.keyCode - (event.keyCode >= FirstControlDigit ? int(FirstControlDigit) : '0');
+    if (digit >= 1 && digit <= 9) {
+        sendCommand(499 + digit); // the buttons of the workspaces
+        return;
+    }
+    switch (event.keyCode < 128 ? std::tolower(event.keyCode) : event.keyCode) {
+    case Enter:
+    case ControlEnter:
+        sendCommand(0); // OK
+        return;
+    case 'a':
+        return app.onCommand(SelectAllCommand);
+    case 'd':
+        return app.onCommand(DuplicateCommand);
+    case 'f':
+        app.objectManager->openIllustratorFile(true, 0, false, nullptr);
+        return;
+    case 'm':
+        return;
+    case 'n':
+        return app.onCommand(NewSceneCommand);
+    case 'o':
+        return app.onCommand(OpenSceneCommand);
+    case 'p':
+        app.objectManager->createPrimitive(currentScene(), true);
+        return;
+    case 't':
+        return app.objectManager->editText(nullptr);
+    case 'y':
+        return app.onCommand(RedoCommand);
+    case 'z':
+        return app.onCommand(event.shift ? RedoCommand : UndoCommand);
+    }
+    plainKeyDown(event);
+}
+
+void VolmoFrameWindow::plainKeyDown(const qvEvent& event)
+{
+    static constexpr char modeKeys[] = "ocl", toolKeys[] = "trmdvzs"; // as ViewerMode and ViewerTool count
+    static constexpr int arrows[] = {LeftArrow, RightArrow, UpArrow, DownArrow};
+    VolmoSceneManager& scenes = *getApp()->sceneManager;
+    for (int i = 0; i < 4; i++)
+        if (event.keyCode == arrows[i])
+            return nudgeInView(i, event.shift, event.second & repeated);
+    if (event.keyCode <= 0 || event.keyCode >= 128)
+        return;
+    const char key = char(std::tolower(event.keyCode));
+    if (const char* mode = std::strchr(modeKeys, key))
+        scenes.setViewerMode(int(mode - modeKeys));
+    else if (const char* tool = std::strchr(toolKeys, key))
+        scenes.setViewerTool(int(tool - toolKeys));
+    else
+        return;
+    updatePanel(PreviewPanel);
+}
+
+// Whoever closes the window by the task bar or a key of the desktop keeps the work, as with OK.
+bool VolmoFrameWindow::onOtherMessage(qvEvent& event)
+{
+    if (event.message != WM_CLOSE)
+        return qvFrameWindow::onOtherMessage(event);
+    sendCommand(0);
+    return false;
+}
