@@ -8,12 +8,6 @@
 #include <algorithm>
 #include <cmath>
 
-// Keeps back the messages of the operations.
-struct Silence {
-    Silence() { testing::internal::CaptureStdout(); }
-    ~Silence() { testing::internal::GetCapturedStdout(); }
-};
-
 inline double signedArea(const Array<Vec2>& loop)
 {
     double sum = 0;

@@ -1,6 +1,7 @@
 #include "anim/anim_globals.h"
 
 #include "scene/keywords.h"
+#include "ui/timeline.h"
 
 #include <algorithm>
 #include <climits>
@@ -29,23 +30,8 @@ void AnimGlobals::setFramesPerSecond(float rate)
 
 void AnimGlobals::frameToTimecode(int frame, char out[32], bool forceHours) const
 {
-    const double rate = std::max(framesPerSecond(), 0.001f);
-    if (frame < 0)
-        *out++ = '-';
     const int n = std::abs(std::max(frame, -INT_MAX));
-
-    const int hours = int(n / 60 / 60 / rate); // rounded down first, so that it is never too high
-    double rest = n - hours * 3600.0 * rate;
-    const int minutes = int(rest / 60 / rate);
-    rest -= minutes * 60.0 * rate;
-    const int seconds = int(rest / rate), frames = int(rest - seconds * rate);
-
-    if (forceHours || hours)
-        std::snprintf(out, 31, "%d:%02d:%02d:%02d", hours, minutes, seconds, frames);
-    else if (minutes)
-        std::snprintf(out, 31, "%02d:%02d:%02d", minutes, seconds, frames);
-    else
-        std::snprintf(out, 31, "%02d:%02d", seconds, frames);
+    std::snprintf(out, 32, "%s%s", frame < 0 ? "-" : "", timecodeText(n, framesPerSecond(), forceHours).c_str());
 }
 
 int AnimGlobals::timecodeToFrame(const char* text) const

@@ -86,16 +86,25 @@ int CommandEnabler::readCommand(CommandIO& io)
     return -1;
 }
 
-std::string CommandEnabler::escaped(const char* text, size_t max)
+std::string CommandEnabler::escapedNotes(const char* text, size_t max)
 {
     std::string out;
     for (; *text && out.size() + (*text == '"') < max; text++) {
         if (*text == '"')
             out += '\\';
-        out += *text == '\n' || *text == '\r' ? ' ' : *text;
+        out += *text;
     }
     while (out.ends_with('\\'))
         out.pop_back();
+    return out;
+}
+
+std::string CommandEnabler::escaped(const char* text, size_t max)
+{
+    std::string out = escapedNotes(text, max);
+    for (char& c : out)
+        if (c == '\n' || c == '\r')
+            c = ' ';
     return out;
 }
 

@@ -64,6 +64,8 @@ public:
     // A text ready to stand in double quotes, cut to `max` characters: on one line, and without a backslash at its end,
     // which would hide the closing quote.
     static std::string escaped(const char* text, size_t max = SIZE_MAX);
+    // The same for notes, which keep their lines. For files alone: in memory a text ends with its line.
+    static std::string escapedNotes(const char* text, size_t max = SIZE_MAX);
     static void escapeQuotes(char* text); // the same in place: at most 255 characters, in a buffer of 256 bytes
 };
 

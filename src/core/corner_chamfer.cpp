@@ -1,6 +1,7 @@
 // Sharp corners of an outline, cut back along their edges. Such a corner stands twice in its loop.
 #include "core/poly_shape.h"
 
+#include <algorithm>
 #include <cmath>
 
 bool sharpCornerTest(const Array<Vec2>& points, const Array<int>& flags, int a, double cosLimit, double distance,
@@ -24,6 +25,7 @@ bool sharpCornerTest(const Array<Vec2>& points, const Array<int>& flags, int a, 
     const Vec2 in = points[a] - points[before], out = points[after] - points[c];
     if (cross(in, out) < 0 || cosLimit > -dot(unitVector(in), unitVector(out)))
         return false;
+    distance = std::min({distance, length(in) / 2, length(out) / 2}); // its neighbours may be cut, too
     if (out1)
         *out1 = points[a] - unitVector(in) * distance;
     if (out2)

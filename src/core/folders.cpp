@@ -4,6 +4,7 @@
 #include "platform/own.h"
 
 #include <cstring>
+#include <filesystem>
 #include <string>
 
 static const char companyFolder[] = "Quorvane";
@@ -113,8 +114,30 @@ int deleteFileOrFolder(const char* path)
     return 0;
 }
 
+bool canWriteFolder(const char* folder)
+{
+    const std::string path = std::string(folder) + "\\_test file";
+    AFile file(path.c_str());
+    if (file.openWrite())
+        return false;
+    file.close();
+    return DeleteFile(path.c_str());
+}
+
+// Whoever may read the file may start it, as far as that holds for the source.
+static void takeExecuteRights(const char* file, const char* source)
+{
+    using std::filesystem::perms;
+    std::error_code failed;
+    const std::filesystem::path path = plat::toLinux(file);
+    const auto rights = [&](const std::filesystem::path& of) { return unsigned(status(of, failed).permissions()); };
+    const unsigned canRead = 0444, reads = rights(path) & canRead;
+    permissions(path, perms(reads >> 2 & rights(plat::toLinux(source))), std::filesystem::perm_options::add, failed);
+}
+
 bool copyFile(const char* source, const char* target)
 {
+    const bool isNew = GetFileAttributes(target) == INVALID_FILE_ATTRIBUTES;
     AFile in(source);
     ReplacingFile out(target);
     if (in.openRead() || out.openWrite())
@@ -123,5 +146,9 @@ bool copyFile(const char* source, const char* target)
     char buffer[32768];
     while (const int n = in.read(buffer, sizeof buffer))
         copied += out.write(buffer, n);
-    return copied >= in.size() && out.commit() == 0;
+    if (copied < in.size() || out.commit())
+        return false;
+    if (isNew)
+        takeExecuteRights(target, source);
+    return true;
 }

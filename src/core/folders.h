@@ -28,5 +28,7 @@ std::unique_ptr<FilePath> nthFolderEntry(const char* folder, int n);
 void deleteFolderContents(const char* folder);
 int deleteFileOrFolder(const char* path); // 0
 
-// The old target stays when the copy fails.
+bool canWriteFolder(const char* folder); // whether files can be made and deleted there
+
+// The old target stays when the copy fails. A new one can be started as a program when the source can.
 bool copyFile(const char* source, const char* target);

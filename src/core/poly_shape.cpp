@@ -2,7 +2,6 @@
 #include "core/range_sweep.h"
 
 #include <algorithm>
-#include <cstdio>
 
 LoopList::LoopList(const PolyShape2& shape)
 {
@@ -198,15 +197,14 @@ void PolyShape2::mergeNearVertices(double tolerance)
             if (length(pointOf(a) - pointOf(b)) <= tolerance)
                 links[a].pointIndex = links[b].pointIndex = std::min(links[a].pointIndex, links[b].pointIndex);
     }
-    for (int removed = 1; removed > 0;) {
-        removed = 0;
+    for (bool changed = true; changed;) {
+        changed = false;
         for (int i = 0; i < links.count(); i++)
             while (isLive(i) && isLive(links[i].next) && links[links[i].next].pointIndex == links[i].pointIndex) {
                 const int next = links[i].next;
                 links[i].next = links[next].next;
                 links[next] = LoopLink();
-                removed++;
+                changed = true;
             }
-        printf("%d duplicate vertices.\n", removed);
     }
 }

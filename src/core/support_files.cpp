@@ -1,11 +1,13 @@
 #include "core/support_files.h"
 
-#include "core/file.h"
 #include "core/folders.h"
+#include "platform/api.h"
 
+#include <algorithm>
 #include <string>
 
 static const char* const supportFolders[] = {"Quorvane Swatches", "Quorvane Environments", "Quorvane Maps"};
+static const char* const userFolders[] = {"Custom Edges", "Motivora Presets"};
 static const char* const settingsFiles[] = {"Quorvane VMRX Button Workspaces", "Quorvane VMRX System Workspaces",
                                             "Quorvane VMRX User Workspaces", "Quorvane VMRX Prefs"};
 
@@ -23,16 +25,6 @@ static bool isFolder(const char* path)
 static bool isLink(const char* path)
 {
     return GetFileAttributes(path) & FILE_ATTRIBUTE_LINK;
-}
-
-static bool canWriteFolder(const char* folder)
-{
-    const std::string path = std::string(folder) + "\\_test file";
-    AFile file(path.c_str());
-    if (file.openWrite())
-        return false;
-    file.close();
-    return DeleteFile(path.c_str());
 }
 
 // A target folder that was there keeps what it holds, unless `force` is set.
@@ -61,8 +53,14 @@ void installSupportFiles(const char* productFolder, bool force)
     supportFilesPath(source, supportFolders[0]);
     if (!*productFolder || documents.isEmpty() || (force && !isFolder(source)))
         return;
-    if (force)
-        deleteFileOrFolder(documents);
+    const auto remove = [&](const char* name) {
+        documents.join(target, name);
+        deleteFileOrFolder(target);
+    };
+    if (force) {
+        std::for_each(std::begin(supportFolders), std::end(supportFolders), remove);
+        std::for_each(std::begin(userFolders), std::end(userFolders), remove);
+    }
     if (!canWriteFolder(documents))
         userDocumentsPath(documents, productFolder, nullptr, true);
 

@@ -2,6 +2,7 @@
 #pragma once
 
 // Copies what is missing: swatches, environments and maps into the product's folder in the user's documents, workspaces
-// and preferences into the application data. With `force` that folder is deleted first and all is copied anew; without
-// support data nothing is deleted. Nothing is reported: what can't be copied is missing, and the rest goes on.
+// and preferences into the application data. With `force` these, the user's own edges and the animation presets are
+// deleted first and all is copied anew, but projects that lie there stay; without support data nothing is deleted.
+// Nothing is reported: what can't be copied is missing, and the rest goes on.
 void installSupportFiles(const char* productFolder, bool force);

@@ -204,7 +204,6 @@ uint64_t clockNow(); // GetTickCount without wrapping
 void advanceClock(uint64_t ms);
 void setClock(uint64_t ms);                 // for "clock"; running timers keep the time they have left
 void setDate(int year, int month, int day); // UTC, for GetSystemTime
-uint64_t untilNextTimer();                  // 0 when one is due, UINT64_MAX without timers
 bool isQuiet();                             // nothing queued, no timer due, nothing to paint
 // When nothing is left to do: waits for input, the next timer or the script. False when nothing can ever come.
 bool waitForMore();

@@ -74,5 +74,6 @@ struct ScriptError : std::runtime_error { // thrown by a command: the script has
 
 void setWindowNamer(std::string (*className)(HWND)); // the name that "class:" compares
 bool interactive();                                  // a display or a script is there
+uint64_t untilNextTimer();                           // ms; 0 when one is due, UINT64_MAX without timers
 
 }

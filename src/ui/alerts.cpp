@@ -18,6 +18,7 @@ namespace
 enum : int { AlertTemplate = 1000, ThirdButton = 10, MessageItem = 11 }; // ids of the template
 
 struct Alert {
+    HWND owner;
     const char *message, *ok, *cancel, *third, *title;
 };
 
@@ -27,6 +28,18 @@ void showItem(HWND dialog, int id, const char* text)
         SetDlgItemText(dialog, id, text);
     else
         ShowWindow(GetDlgItem(dialog, id), SW_HIDE);
+}
+
+// In the middle of the monitor on which the owner lies
+void centerAlert(HWND dialog, HWND owner)
+{
+    RECT place, around;
+    GetWindowRect(dialog, &place);
+    GetWindowRect(IsWindowVisible(owner) ? owner : dialog, &around);
+    qvRect frame(place);
+    const qvRect screen = plat::monitorAt({qvRect(around).centerX(), qvRect(around).centerY()});
+    frame.centerOn(screen.centerX(), screen.centerY());
+    SetWindowPos(dialog, nullptr, frame.left(), frame.top(), 0, 0, SWP_NOSIZE | SWP_NOZORDER);
 }
 
 INT_PTR alertProcedure(HWND dialog, UINT message, WPARAM first, LPARAM second)
@@ -40,6 +53,7 @@ INT_PTR alertProcedure(HWND dialog, UINT message, WPARAM first, LPARAM second)
         showItem(dialog, MessageItem, alert.message);
         if (alert.title && *alert.title)
             SetWindowText(dialog, alert.title);
+        centerAlert(dialog, alert.owner);
         return TRUE;
     }
     if (message != WM_COMMAND)
@@ -59,8 +73,8 @@ int alertBox(qvWindow* window, const char* message, const char* ok, const char* 
              const char* title)
 {
     beep();
-    Alert alert{message, ok, cancel, third, title};
-    return int(DialogBoxParam(plat::thisModule(), AlertTemplate, window ? window->handle() : nullptr, alertProcedure,
+    Alert alert{window ? window->handle() : nullptr, message, ok, cancel, third, title};
+    return int(DialogBoxParam(plat::thisModule(), AlertTemplate, alert.owner, alertProcedure,
                               reinterpret_cast<LPARAM>(&alert)));
 }
 

@@ -29,7 +29,7 @@ void qvDropper::takeColor()
     const DWORD restMs = 5;
     const qvDevice screen;
     SetCursor(LoadCursor(plat::thisModule(), 208));
-    while (!isMouseButtonDown())
+    while (!isMouseButtonDown() && plat::interactive()) // the display may go meanwhile
         Sleep(restMs);
     for (; isMouseButtonDown(); Sleep(restMs)) {
         POINT p;
@@ -40,7 +40,5 @@ void qvDropper::takeColor()
             target->setColor(color);
     }
     SetCursor(LoadCursor(nullptr, IDC_ARROW));
-    MSG message; // the press was for the dropper alone
-    while (PeekMessage(&message, nullptr, WM_MOUSEMOVE, WM_MBUTTONDBLCLK, PM_REMOVE)) {
-    }
+    dropWaitingClicks(); // the press was for the dropper alone
 }

@@ -1,55 +1,65 @@
-// Where a panel goes that is opened again: as near as possible to where it lay.
-#include "ui/frame.h"
+// Where a panel goes that is opened again: to the tab or the part of a frame, of several or of all, that agrees best
+// with the place where it lay.
+#include "ui/frame_tree.h"
 
 #include <algorithm>
-#include <cmath>
 
-double qvFrameTree::shareFor(int content, int around, int size)
+double qvFrameTree::shareFor(int content, int around, int size, double otherwise)
 {
-    return content < 1 ? 0.5 : std::min(0.5, double(content + around) / size);
+    return content < 1 ? otherwise : std::min(0.5, double(content + around) / size);
+}
+
+// Common area / joint area: 1 for the same place
+static double agreement(const qvRect& a, const qvRect& b)
+{
+    qvRect common = a;
+    common.intersect(b);
+    return common.area() ? common.area() / (double(a.area()) + b.area() - common.area()) : 0;
+}
+
+// Half when it had all of the size: there are others now.
+static double oldShare(int wanted, int size)
+{
+    return wanted < 0.9 * size ? double(wanted) / size : 0.5;
+}
+
+static void visitNodes(qvFrameTreeNode& node, const std::function<void(qvFrameTreeNode&)>& visit)
+{
+    if (node.direction != qvFrameTreeNode::Leaf) {
+        visitNodes(*node.first, visit);
+        visitNodes(*node.second, visit);
+    }
+    visit(node);
 }
 
 qvFrameTree::DockPlace qvFrameTree::findPlace(const qvRect& wanted, int contentWidth, int contentHeight) const
 {
-    // The frame that has the most of the area in common
     DockPlace best{nullptr};
-    int most = 0;
-    forEachLeaf([&](qvFrameTreeNode& leaf) {
-        const qvRect& area = leaf.area;
-        qvRect common = area;
-        common.intersect(wanted);
-        if (best.node && common.area() <= most)
+    double most = 0;
+    const auto consider = [&](const DockPlace& place, const qvRect& area) {
+        const double found = agreement(area, wanted);
+        if (best.node && found <= most)
             return;
-        most = common.area();
-        best = {&leaf};
-        if (most <= 0 || most > 0.6 * area.area() || leaf.isEmpty())
-            return;
-        const int dx = wanted.centerX() - area.centerX(), dy = wanted.centerY() - area.centerY();
-        if (std::abs(dx) < std::abs(dy)) {
-            const int tabs = leaf.frame ? leaf.frame->contentRect().top() : 21;
-            best = {&leaf, dy < 0 ? DockSide::Top : DockSide::Bottom, shareFor(contentHeight, tabs, area.height())};
-        } else
-            best = {&leaf, dx < 0 ? DockSide::Left : DockSide::Right, shareFor(contentWidth, 6, area.width())};
-    });
-
-    // A band along an edge of the layout goes there again, unless one frame has just its size.
-    const qvRect all = rootRect();
-    if (most <= 0 || root->isEmpty() || std::abs(1 - double(wanted.area()) / best.node->area.area()) < 0.1)
-        return best;
-    const bool isRow = wanted.width() >= 0.95 * all.width(), isColumn = wanted.height() >= 0.95 * all.height();
-    const struct {
-        DockSide side;
-        bool spans;
-        int gap;
-        double share;
-    } edges[] = {
-        {DockSide::Bottom, isRow, all.bottom() - wanted.bottom(), shareFor(contentHeight, 4, all.height())},
-        {DockSide::Top, isRow, wanted.top() - all.top(), shareFor(contentHeight, 4, all.height())},
-        {DockSide::Right, isColumn, all.right() - wanted.right(), shareFor(contentWidth, 8, all.width())},
-        {DockSide::Left, isColumn, wanted.left() - all.left(), shareFor(contentWidth, 8, all.width())},
+        best = place;
+        most = found;
     };
-    for (const auto& edge : edges)
-        if (edge.spans && edge.gap <= 4)
-            return {root.get(), edge.side, edge.share};
+    forEachLeaf([&](qvFrameTreeNode& leaf) { consider({&leaf}, leaf.area); });
+    if (root->isEmpty())
+        return best;
+
+    // The innermost nodes come first: of two equal places the one that moves fewer frames is taken.
+    visitNodes(*root, [&](qvFrameTreeNode& node) {
+        const qvRect& all = node.area;
+        const double width = oldShare(wanted.width(), all.width()), height = oldShare(wanted.height(), all.height());
+        const double widthNow = shareFor(contentWidth, &node == root.get() ? 8 : 6, all.width(), width);
+        const double heightNow = shareFor(contentHeight, heightAroundContent, all.height(), height);
+        for (const qvRect::Anchor anchor : {qvRect::Near, qvRect::Far}) {
+            qvRect column = all, row = all;
+            column.setWidth(int(all.width() * width), anchor);
+            row.setHeight(int(all.height() * height), anchor);
+            consider({&node, anchor == qvRect::Near ? DockSide::Left : DockSide::Right, widthNow}, column);
+            consider({&node, anchor == qvRect::Near ? DockSide::Top : DockSide::Bottom, heightNow}, row);
+        }
+    });
     return best;
 }

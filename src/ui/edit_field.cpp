@@ -111,6 +111,15 @@ void qvEditField::report(int key)
     runHandler([this] { notifyParent(DoubleClicked); });
 }
 
+void qvEditField::giveFocusTo(qvWindow& window)
+{
+    const WindowWatch watch(*this);
+    m_givesFocus = true;
+    window.focus();
+    if (watch)
+        m_givesFocus = false;
+}
+
 void qvEditField::commit()
 {
     accept();
@@ -118,7 +127,7 @@ void qvEditField::commit()
     if (m_options & ReselectOnCommit)
         SendMessage(handle(), EM_SETSEL, 0, -1);
     else
-        topLevel()->focus();
+        giveFocusTo(*topLevel());
     if (watch)
         report(VK_RETURN);
 }
@@ -128,7 +137,7 @@ void qvEditField::revert()
     setText(savedText());
     const WindowWatch watch(*this);
     if (parent())
-        parent()->focus();
+        giveFocusTo(*parent());
     if (watch)
         report(VK_ESCAPE);
 }
@@ -195,8 +204,10 @@ bool qvEditField::handleCharacter(int& character, bool keypad)
             runHandler([this] { notifyParent(TabPressed); });
         return false;
     case VK_RETURN:
-        if (m_options & MultiLine && !keypad)
-            return true;
+        if (m_options & MultiLine && !keypad) {
+            const std::string lines = text();
+            return !m_maxLines || std::count(lines.begin(), lines.end(), '\r') + 1 < m_maxLines;
+        }
         commit();
         return false;
     case ' ':
@@ -207,6 +218,8 @@ bool qvEditField::handleCharacter(int& character, bool keypad)
         SendMessage(above, WM_CHAR, ' ', 0);
         return false;
     }
+    if (m_options & DigitsOnly && character == ',') // so keypads of many countries write it
+        character = '.';
     const bool digit = (character >= '0' && character <= '9') || character == '.' || character == '-';
     if (m_options & DigitsOnly && !digit && character >= ' ')
         return false;
@@ -233,7 +246,7 @@ LRESULT qvEditField::fieldProcedure(HWND handle, UINT message, WPARAM first, LPA
     case WM_KILLFOCUS:
         SendMessage(handle, EM_SETSEL, WPARAM(-1), 0);
         CallWindowProc(original, handle, message, first, second);
-        if (field->accept())
+        if (field->accept() || (field->m_notifyEveryLoss && !field->m_givesFocus && !field->isHidden()))
             field->report(0);
         return 0;
     case WM_LBUTTONDOWN:

@@ -2,7 +2,8 @@
 //
 // The field keeps the last text that was accepted: Escape brings it back, and so does emptying the field. It tells the
 // parent (see qvControl::Notification):
-//   DoubleClicked (1)   a text was entered: Enter, Escape; Tab or loss of the focus after a change
+//   DoubleClicked (1)   a text was entered: Enter, Escape; Tab or loss of the focus after a change. With
+//                       setNotifyOnEveryFocusLoss also a loss without one
 //   TabPressed          after that
 //   its own address     Ctrl and click
 // Texts that the program sets are not reported.
@@ -40,6 +41,10 @@ public:
 
     bool hasFocus() const;
     void setSpacePassesToParent(bool on) { m_spacePassesToParent = on; } // with the focus
+    void setNotifyOnEveryFocusLoss(bool on) { m_notifyEveryLoss = on; }
+    // Enter does nothing more in a field that has so many. 0 for any number; then a MultiLine field takes all.
+    void setMaxLines(int n) { m_maxLines = n; }
+    int maxLines() const { return m_maxLines; }
 
     void beginEditing() override;
     bool focusFirstField() override; // false when it has the focus already or is disabled
@@ -58,13 +63,15 @@ private:
     std::string text() const;
     bool accept(); // what stands there becomes the saved text; whether the parent doesn't know it yet
     void report(int key);
+    void giveFocusTo(qvWindow& window); // at the end of typing, which is reported after that
 
     WNDPROC m_originalProcedure = nullptr;
     unsigned m_options;
     std::string m_savedText;
     std::string m_notifiedText; // what the parent knows
     int m_commitKey = 0;
-    bool m_spacePassesToParent = false;
+    int m_maxLines = 0;
+    bool m_spacePassesToParent = false, m_notifyEveryLoss = false, m_givesFocus = false;
 };
 
 // Takes the focus from the field that has it, which so reports its text: before a window is closed.

@@ -103,10 +103,12 @@ public:
         DockSide side = DockSide::Tab;
         double share = 0.5;
     };
-    // Where a panel with this content fits best when it is to lie in an area. The tree isn't empty.
+    // The place whose area agrees best with the wanted one, for a panel with this content. The tree isn't empty.
     DockPlace findPlace(const qvRect& wanted, int contentWidth, int contentHeight) const;
     // The share of a size that a panel gets: what its content and what is around it need, but no more than half.
-    static double shareFor(int content, int around, int size);
+    // Without a size of its own it gets `otherwise`.
+    static double shareFor(int content, int around, int size, double otherwise = 0.5);
+    static constexpr int heightAroundContent = 24; // the tab and the borders
 
     // ---- Rails
     // Takes hold of the rails that pass through a point. Each moves alone, and pushes others on when frames become too

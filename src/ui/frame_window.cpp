@@ -136,8 +136,10 @@ void qvFrameWindow::dropPanel(qvFrame& source, int tab, const qvPoint& p)
     const auto isAcross = [](DockSide side) { return side == DockSide::Left || side == DockSide::Right; };
     qvFrameTree::DockPlace place{m_tree->root.get(), m_holder->dropSideAt(p)};
     if (const qvPanelChild* content = source.panels()[tab]->child(); content && place.side != DockSide::None)
-        place.share = isAcross(place.side) ? qvFrameTree::shareFor(content->contentWidth(), 8, rootRect().width())
-                                           : qvFrameTree::shareFor(content->contentHeight(), 20, rootRect().height());
+        place.share = isAcross(place.side)
+                          ? qvFrameTree::shareFor(content->contentWidth(), 8, rootRect().width())
+                          : qvFrameTree::shareFor(content->contentHeight(), qvFrameTree::heightAroundContent,
+                                                  rootRect().height());
     m_holder->markDropSide(DockSide::None);
     m_tree->forEachLeaf([&](qvFrameTreeNode& leaf) {
         leaf.frame->markDropSide(DockSide::None);
@@ -291,9 +293,10 @@ bool qvFrameWindow::onCommand(qvEvent& event)
         endTyping();
         cancelled = id == Cancel;
         frameHost()->endSetup(id == Ok);
-    } else if (id >= FirstMenu && id <= LastMenu && id % FirstMenu == 0)
+    } else if (id >= FirstMenu && id <= LastMenu && id % FirstMenu == 0) {
+        endTyping();
         frameHost()->menuCommand(id, int(event.value));
-    else if (id >= FirstButton && id < FirstButton + int(m_workspaceButtons.size()))
+    } else if (id >= FirstButton && id < FirstButton + int(m_workspaceButtons.size()))
         clickWorkspaceButton(id - FirstButton, event);
     else if (id == WorkspaceMenu)
         chooseWorkspaceItem(int(event.value), event);

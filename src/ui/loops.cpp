@@ -1,5 +1,8 @@
 #include "ui/loops.h"
 
+#include "platform/own.h"
+
+#include <algorithm>
 #include <utility>
 
 static Array<HWND> modalWindowStack; // innermost last
@@ -95,9 +98,10 @@ static bool isOutdatedMove(const MSG& message)
            next.message == WM_MOUSEMOVE && next.hwnd == message.hwnd;
 }
 
-// Until a quit message or `ends`.
-static void runLoop(const bool& ends, DWORD restMs)
+// Until a quit message or `ends`, or until nothing can ever come.
+static void runLoop(const bool& ends)
 {
+    const uint64_t longestRest = 30; // idle time comes that often; input ends a rest
     while (!ends) {
         MSG message;
         const bool waiting = PeekMessage(&message, nullptr, 0, 0, PM_REMOVE);
@@ -109,8 +113,12 @@ static void runLoop(const bool& ends, DWORD restMs)
         }
         repeatMouseMove();
         idle();
-        if (!waiting)
-            Sleep(restMs);
+        if (waiting)
+            continue;
+        const uint64_t timer = plat::untilNextTimer();
+        if (timer == UINT64_MAX && !plat::interactive())
+            return;
+        Sleep(DWORD(std::min(timer, longestRest)));
     }
 }
 
@@ -144,15 +152,20 @@ void runModal(qvWindow& window)
         const bool outerEnds = std::exchange(loopEnds, false);
     } modal(window.handle());
 
-    MSG message; // clicks that were meant for what was there before
-    while (PeekMessage(&message, nullptr, WM_MOUSEMOVE, WM_MBUTTONDBLCLK, PM_REMOVE)) {
-    }
-    runLoop(loopEnds, 30);
+    dropWaitingClicks();
+    runLoop(loopEnds);
 }
 
 void runMainLoop()
 {
-    runLoop(false, 1);
+    runLoop(false);
+}
+
+void dropWaitingClicks()
+{
+    MSG message;
+    while (PeekMessage(&message, nullptr, WM_MOUSEMOVE, WM_MBUTTONDBLCLK, PM_REMOVE)) {
+    }
 }
 
 void endModal()

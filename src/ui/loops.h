@@ -9,6 +9,8 @@ void runModal(qvWindow& window);
 void runMainLoop(); // disables nothing
 void endModal();    // ends the innermost modal loop, or without one the main loop
 
+void dropWaitingClicks(); // mouse messages that were meant for what was there before
+
 // For long operations: paints and types what is waiting. A command, close or destroy message ends it and is dropped,
 // and so is a click, unless it is for `window`.
 void pumpPendingMessages(qvWindow* window = nullptr);

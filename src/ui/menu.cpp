@@ -3,6 +3,7 @@
 #include "ui/alerts.h"
 #include "ui/device.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <strings.h>
 
@@ -170,9 +171,20 @@ qvMenu::qvMenu(const qvRect& frame, qvWindow* parent, int id, bool largeFont, co
 {
 }
 
+void qvMenu::setSecondGroupStart(int index)
+{
+    m_secondStart = std::max(index, 0);
+    m_secondChoice = m_secondStart ? Place{m_secondStart} : nowhere;
+}
+
+qvMenu::Place& qvMenu::choiceOf(const Place& place)
+{
+    return m_secondStart && place.index >= m_secondStart && place.inner < 0 ? m_secondChoice : m_choice;
+}
+
 void qvMenu::select(const Place& place)
 {
-    m_choice = place;
+    choiceOf(place) = place;
     redrawControl();
 }
 
@@ -195,10 +207,15 @@ bool qvMenu::selectItemByText(const char* text)
     return place != nowhere;
 }
 
-int qvMenu::selectedId() const
+int qvMenu::selectedId(int* second) const
 {
-    const Item* item = itemAt(m_choice);
-    return item && item->id ? item->id : -1;
+    const auto idAt = [this](const Place& place) {
+        const Item* item = itemAt(place);
+        return item && item->id ? item->id : -1;
+    };
+    if (second)
+        *second = idAt(m_secondChoice);
+    return idAt(m_choice);
 }
 
 int qvMenu::selectedIndex() const
@@ -217,7 +234,7 @@ bool qvMenu::onKeyDown(qvEvent& event)
     }
     Place next = nowhere;
     find([&](const Item& item, const Place& place) {
-        if (item.canBeChosen() && (back ? place < m_choice : place > m_choice))
+        if (item.canBeChosen() && &choiceOf(place) == &m_choice && (back ? place < m_choice : place > m_choice))
             next = place;
         return !back && next != nowhere;
     });
@@ -278,6 +295,8 @@ bool qvMenu::onMouseDown(qvEvent&)
         item.checked = !item.checked;
     select(place);
     notifyParent(selectedId());
+    if (watch && m_focusAfterChoice)
+        focus();
     return false;
 }
 
@@ -305,7 +324,7 @@ bool qvMenu::onOtherMessage(qvEvent& event)
     font.select(device);
     qvRect area(draw.rcItem);
     area.setLeft(area.left() + markLeft);
-    if (m_multiCheck ? item->checked : m_showCheck && item == itemAt(m_choice))
+    if (m_multiCheck ? item->checked : m_showCheck && (item == itemAt(m_choice) || item == itemAt(m_secondChoice)))
         device.drawTextTransparent(" \x95", area);
     area.setLeft(area.left() + textLeft - markLeft);
     device.drawTextTransparent(item->text.c_str(), area);

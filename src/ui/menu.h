@@ -55,10 +55,14 @@ public:
 
     // ---- The choice: the first item, until another one is chosen. These redraw and don't report.
     void selectIndex(int index);
-    void selectItemById(int id);             // without a match the first item
-    bool selectItemByText(const char* text); // without a match it changes nothing and answers false
-    int selectedId() const;                  // -1 without an item that can be chosen
-    int selectedIndex() const;               // within its submenu, if it is in one
+    void selectItemById(int id);                 // without a match the first item
+    bool selectItemByText(const char* text);     // without a match it changes nothing and answers false
+    int selectedId(int* second = nullptr) const; // -1 without an item that can be chosen
+    int selectedIndex() const;                   // within its submenu, if it is in one
+    // The items from an index on are a group with a choice and a mark of its own, at first its first item: selectedId
+    // also tells that one. Caption, keys and what the parent hears are those of the group before it.
+    void setSecondGroupStart(int index);
+    void setFocusAfterChoice(bool on) { m_focusAfterChoice = on; } // so that the arrow keys go on choosing
 
     // ---- Marks in the popup menu
     void hideCheckMarks() { m_showCheck = false; }     // of the choice
@@ -96,6 +100,7 @@ private:
     Place find(Fits fits) const; // the first item for which fits(item, place) is true, or nowhere
     Place placeOfId(int id) const;
     Place placeOfText(const char* text) const;
+    Place& choiceOf(const Place& place); // that of the group in which a place lies
     void select(const Place& place);
 
     HMENU makePopup(const std::vector<Item>& items) const;
@@ -106,7 +111,9 @@ private:
     bool m_largeFont, m_plainFace = false;
     bool m_showCheck = true, m_captionShowsChoice = false, m_multiCheck = false, m_marksSubmenu = true;
     std::string m_fixedCaption;
-    Place m_choice;
+    Place m_choice, m_secondChoice = nowhere;
+    int m_secondStart = 0; // 0: there is one group
+    bool m_focusAfterChoice = false;
     bool m_arrowsLit = false; // they blink while the menu has the keyboard focus
 };
 

@@ -84,6 +84,7 @@ int qvPanel::layoutBar(std::unique_ptr<qvScrollbar>& bar, bool isNeeded, const q
     if (!bar) {
         bar = std::make_unique<qvScrollbar>(frame, this, vertical ? verticalId : horizontalId, vertical);
         bar->setPageStep(100);
+        bar->setArrowStep(20);
     }
     bar->setRange(0, range);
     bar->setFrame(frame);
@@ -101,10 +102,10 @@ bool qvPanel::onCommand(qvEvent& event)
         return true;
     switch (event.type) {
     case qvEvent::LineDown:
-        bar->scrollBy(1);
+        bar->scrollSteps(1);
         break;
     case qvEvent::LineUp:
-        bar->scrollBy(-1);
+        bar->scrollSteps(-1);
         break;
     case qvEvent::PageDown:
         bar->scrollPages(1);

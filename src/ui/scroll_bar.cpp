@@ -106,7 +106,7 @@ void qvScrollbar::onIdle()
     if (m_held == None || m_held == Thumb || GetTickCount() - lastRepeat <= repeatMs)
         return;
     lastRepeat = GetTickCount();
-    const int step = m_held == TrackBefore || m_held == TrackAfter ? m_pageStep : 1;
+    const int step = m_held == TrackBefore || m_held == TrackAfter ? m_pageStep : m_arrowStep;
     scrollBy(m_held == TrackBefore || m_held == ArrowBefore ? -step : step);
     report();
 }

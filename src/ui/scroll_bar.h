@@ -25,7 +25,9 @@ public:
     void setRange(int minimum, int maximum) { setRangeAndPosition(minimum, maximum, m_position); }
     void setRangeAndPosition(int minimum, int maximum, int position);
     void setPageStep(int n) { m_pageStep = n; }
+    void setArrowStep(int n) { m_arrowStep = n; } // 1 until set
     void scrollBy(int n) { setPosition(m_position + n); }
+    void scrollSteps(int n) { scrollBy(n * m_arrowStep); }
     void scrollPages(int n) { scrollBy(n * m_pageStep); }
 
     void onPaint() override;
@@ -52,7 +54,7 @@ private:
     void drawThumb(qvDevice& device, const qvRect& area) const;
 
     bool m_vertical;
-    int m_minimum = 0, m_maximum = 0, m_position = 0, m_pageStep = 1;
+    int m_minimum = 0, m_maximum = 0, m_position = 0, m_pageStep = 1, m_arrowStep = 1;
     Zone m_held = None;
     int m_pressPlace = 0, m_pressPosition = 0; // of a drag of the thumb
 };

@@ -121,7 +121,7 @@ void qvTimeline::fitView(int start, int frames)
         start = limited(start, m_rangeStart, m_rangeEnd - frames);
     }
     m_viewStart = m_clamps ? start : std::max(start, 0);
-    m_viewEnd = m_viewStart + frames;
+    m_viewEnd = start + frames;
 }
 
 void qvTimeline::zoomIn(int frame)

@@ -32,7 +32,8 @@ public:
     int viewEnd() const { return m_viewEnd; }
     void setViewEnd(int frame);
     void setView(int start, int end); // -1: all of the range. The current frame moves into it
-    // Half or twice as many frames. The frame given, or -1 for the current one, keeps its place on the ruler.
+    // Half or twice as many frames. The frame given, or -1 for the current one, keeps its place on the ruler. What
+    // would lie before frame 0 is cut off.
     void zoomIn(int frame = -1);
     void zoomOut(int frame = -1);
 

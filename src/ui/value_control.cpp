@@ -30,6 +30,16 @@ void qvValueControl::placeFields(const std::vector<qvRect>& places)
         if (isDisabled())
             m_fields[i]->disable();
     }
+    showNumbers();
+}
+
+void qvValueControl::showNumbers()
+{
+    for (size_t i = 0; i < m_fields.size(); i++) {
+        const std::string number = text(int(i));
+        if (m_fields[i]->savedText() != number) // else the user may be typing there
+            m_fields[i]->setText(number.c_str());
+    }
 }
 
 std::string qvValueControl::text(int i, bool withZeros) const
@@ -165,13 +175,14 @@ bool qvValueControl::onMouseUp(qvEvent& event)
 
 // ---- Drawing
 
+void qvValueControl::redrawControl()
+{
+    showNumbers();
+    qvControl::redrawControl();
+}
+
 void qvValueControl::onPaint()
 {
-    for (size_t i = 0; i < m_fields.size(); i++) {
-        const std::string number = text(int(i));
-        if (m_fields[i]->savedText() != number) // else the user may be typing there
-            m_fields[i]->setText(number.c_str());
-    }
     qvPaintDevice screen(this);
     qvOffscreenDevice image(this);
     paintBackground(image);

@@ -29,6 +29,8 @@ public:
     void disable() override;
     void enable() override;
 
+    void redrawControl() override; // the fields, too
+
     bool onCommand(qvEvent& event) override;
     void onPaint() override;
     bool onMouseDown(qvEvent& event) override;
@@ -62,6 +64,7 @@ protected:
 
 private:
     bool focusField(int step);
+    void showNumbers();
 
     std::vector<std::unique_ptr<qvEditField>> m_fields;
     size_t m_reporting = 0; // the field that did it last

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cxxabi.h>
+#include <sstream>
 #include <typeinfo>
 #include <vector>
 
@@ -256,7 +257,11 @@ int qvWindow::measureText(const char* text, bool smallFont)
     qvDevice device(this);
     qvFont font(smallFont ? qvFont::Small : qvFont::Large);
     font.select(device);
-    return device.textWidth(text);
+    int widest = 0;
+    std::istringstream lines(text);
+    for (std::string line; std::getline(lines, line, '\r');)
+        widest = std::max(widest, device.textWidth(line.c_str()));
+    return widest;
 }
 
 // ---- Place

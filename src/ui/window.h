@@ -66,7 +66,7 @@ public:
     virtual void setBackgroundColor(const qvColor& color);
     const qvColor& backgroundColor() const { return m_backgroundColor; } // UI colour 1 until set
     void paintBackground(qvDevice& device); // the colour, and on it the part of an ancestor's picture that lies behind
-    int measureText(const char* text, bool smallFont); // its width in font 0 (small) or 2
+    int measureText(const char* text, bool smallFont); // its widest line, in font 0 (small) or 2
 
     // ---- Place
     const qvRect& frameRect() const { return m_frame; }

@@ -142,6 +142,14 @@ TEST(CommandText, ComesBackFromFilesAndMemory)
     GlobalFree(block);
 }
 
+TEST(CommandText, NotesKeepTheirLinesInFiles)
+{
+    const char notes[] = "For \"night\"\r\n\r\nand rain\\";
+    Diary diary;
+    EXPECT_EQ(readFile(diary, "Text \"" + CommandEnabler::escapedNotes(notes) + "\"\nText next"), 0);
+    EXPECT_EQ(diary.texts, (std::vector<std::string>{"For \"night\"\r\n\r\nand rain", "next"}));
+}
+
 TEST(CommandText, IsWrittenWithItsDepth)
 {
     Diary diary;

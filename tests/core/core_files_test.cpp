@@ -9,6 +9,7 @@
 #include <fstream>
 #include <string>
 #include <sys/resource.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -156,6 +157,57 @@ TEST_F(Files, AreReplacedOnlyWhenComplete)
     EXPECT_TRUE(fs::is_symlink(at("elsewhere/link")));
 }
 
+TEST_F(Files, KeepTheirRights)
+{
+    const auto rights = [&](const char* name) { return unsigned(fs::status(at(name)).permissions()); };
+    const auto give = [&](const char* name, unsigned rights) { fs::permissions(at(name), fs::perms(rights)); };
+    const auto save = [&] {
+        ReplacingFile file(at("scene").c_str());
+        return file.openWrite() || file.write("new", 3) != 3 || file.commit();
+    };
+    for (const unsigned own : {0600u, 0664u, 0777u}) {
+        make("scene", "old");
+        give("scene", own);
+        EXPECT_FALSE(save());
+        EXPECT_EQ(contents("scene"), "new");
+        EXPECT_EQ(rights("scene"), own);
+    }
+
+    make("program", "run");
+    give("program", 0755);
+    EXPECT_TRUE(copyFile(at("program").c_str(), at("copy").c_str()));
+    EXPECT_EQ(rights("copy"), (rights("copy") & 0666) | (rights("copy") & 0444) >> 2);
+    make("plain", "text");
+    give("plain", 0600);
+    EXPECT_TRUE(copyFile(at("program").c_str(), at("plain").c_str())); // which is no new file
+    EXPECT_EQ(rights("plain"), 0600u);
+}
+
+// A file that may be written, in a folder where nothing new can be made
+TEST_F(Files, AreWrittenOverWhereNoneCanBeMade)
+{
+    make("shared/scene", "old");
+    fs::permissions(at("shared/scene"), fs::perms(0666));
+    fs::permissions(at("shared"), fs::perms(0555));
+    fs::permissions(folder, fs::perms(0755));
+    const pid_t child = fork();
+    if (!child) {
+        if (!getuid() && setuid(65534)) // root may write everywhere
+            _exit(9);
+        ReplacingFile fresh(at("shared/fresh").c_str()), given_up(at("shared/scene").c_str()),
+            file(at("shared/scene").c_str());
+        const bool refused = fresh.openWrite() != 0;
+        const bool kept = !given_up.openWrite() && given_up.write("x", 1) == 1;
+        const bool saved = !file.openWrite() && file.write("new", 3) == 3 && !file.commit();
+        _exit(refused && kept && saved ? 0 : 1);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    fs::permissions(at("shared"), fs::perms(0755));
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(contents("shared/scene"), "new");
+}
+
 TEST_F(Files, DeletingAFolderStaysInside)
 {
     make("keep/file", "keep");
@@ -215,9 +267,13 @@ TEST_F(Files, SupportDataAreInstalledAndReset)
     EXPECT_EQ(contents("settings/Quorvane/Quorvane VMRX Prefs"), "set");
 
     make("documents/Quorvane/Other/file", "other");
+    make(product + "My Title.qvp", "project");
+    make(product + "Custom Edges/wave.ai", "edge");
     installSupportFiles("", true);
     installSupportFiles("Product", true);
     fs::remove_all(shipped);
+    EXPECT_EQ(contents(product + "My Title.qvp"), "project");
+    EXPECT_EQ(contents(product + "Custom Edges/wave.ai"), "missing");
     EXPECT_EQ(contents(swatches + "mine"), "missing");
     EXPECT_EQ(contents(swatches + "red"), "red");
     EXPECT_EQ(contents("settings/Quorvane/Quorvane VMRX Prefs"), "new");

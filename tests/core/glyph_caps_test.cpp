@@ -131,7 +131,6 @@ struct Tally {
 
 void checkGlyph(FT_Library library, const Array<Array<Vec2>>& loops, const std::string& name, Tally& tally)
 {
-    const Silence silence;
     Box2 box;
     for (const Array<Vec2>& loop : loops)
         for (const Vec2& p : loop)

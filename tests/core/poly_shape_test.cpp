@@ -352,6 +352,12 @@ TEST(PolyShape, SharpDoubledCornersAreCutBack)
         right = std::max(right, p.x);
     EXPECT_NEAR(right, 10 - 2 * 10 / std::sqrt(101), 1e-9);
 
+    shape = shapeOf({loopOf({{0, -1}, {10, 0}, {10, 0}, {0, 1}})});
+    shape.chamferCorners(80, 1e6); // no further than half its edges
+    const Loop cut = loopsOf(shape)[0];
+    for (const Vec2& p : cut)
+        EXPECT_TRUE(p.x >= 0 && p.x <= 5 && std::abs(p.y) <= 1) << p.x << " " << p.y;
+
     const PolyShape2 before = shape = shapeOf({box(0, 0, 4, 4)});
     shape.chamferCorners(80, 2); // no corner is doubled
     EXPECT_TRUE(shape.points.equals(before.points));
@@ -359,7 +365,6 @@ TEST(PolyShape, SharpDoubledCornersAreCutBack)
 
 TEST(PolyShape, OutlinesThatCrossThemselvesAreTakenApartToo)
 {
-    const Silence silence;
     for (int round = 0; round < 2000; round++) {
         Dice dice(round);
         Loop loop;

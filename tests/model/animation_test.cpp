@@ -676,6 +676,10 @@ TEST(Animation, TimecodesComeBack)
         globals.frameToTimecode(frame, text);
         EXPECT_STREQ(text, expected);
     }
+    globals.setFramesPerSecond(29.97f);
+    globals.frameToTimecode(107892, text);
+    EXPECT_STREQ(text, "1:00:00:00"); // as on the ruler
+    globals.setFramesPerSecond(30);
     EXPECT_EQ(globals.timecodeToFrame("12"), 12);
     EXPECT_EQ(globals.timecodeToFrame("none"), 0);
     EXPECT_EQ(globals.timecodeToFrame("99999999999:0"), 10000000);

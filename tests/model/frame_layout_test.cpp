@@ -5,6 +5,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <functional>
 #include <random>
 
@@ -241,8 +242,8 @@ TEST(FrameLayout, FindsThePlaceOfAPanelThatComesBack)
     } cases[] = {
         {"(1 | 2)", {}, "1 Tab 50"},
         {"(1 | 2)", {400, 0, 790, 400}, "2 Tab 50"},
-        {"(1 | 2)", {0, 0, 800, 110}, "all Top 26"},
-        {"(1 | 2)", {0, 290, 800, 400}, "all Bottom 26"},
+        {"(1 | 2)", {0, 0, 800, 110}, "all Top 31"},
+        {"(1 | 2)", {0, 290, 800, 400}, "all Bottom 31"},
         {"((1 | 2) / 3)", {0, 0, 100, 400}, "all Left 26"},
         {"((1 | 2) / 3)", {650, 0, 800, 395}, "all Right 26"},
         {"(1 | 2)", {200, 0, 350, 400}, "1 Right 50"}, // it was a column in the middle
@@ -260,6 +261,48 @@ TEST(FrameLayout, FindsThePlaceOfAPanelThatComesBack)
                                                                        : "all ";
         EXPECT_EQ(node + sides[int(place.side)] + " " + std::to_string(int(place.share * 100)), c.place)
             << c.layout << " " << c.wanted.left() << " " << c.wanted.top();
+    }
+}
+
+// The panels of the set-up window, without sizes of their own: each closed and opened again
+TEST(FrameLayout, PanelsComeBackToTheirPlaces)
+{
+    const auto leafOf = [](const qvFrameTree& tree, int panel) -> Node& {
+        for (Node* leaf : leaves(tree))
+            if (std::ranges::count(leaf->panelIds, panel))
+                return *leaf;
+        throw std::runtime_error("closed");
+    };
+    const auto layout = [] {
+        auto tree = layoutOf("((1 / (12 | (7 / 8))) | (4 / 6))", {4, 4, 1236, 881});
+        Node& left = *tree->root->first;
+        tree->root->split = 886;
+        left.split = 574;
+        left.second->split = 330;
+        left.second->second->split = 134;
+        tree->root->second->split = 544;
+        tree->root->place(tree->root->area, Node::Keep);
+        return tree;
+    };
+    const auto tree = layout();
+    for (const auto& [panel, others] : {std::pair(8, std::vector{5, 11, 10}), {4, {0}}, {6, {9}}})
+        for (int other : others)
+            leafOf(*tree, panel).panelIds.push_back(other);
+    for (int panel : {0, 1, 4, 5, 6, 7, 8, 9, 10, 11, 12}) {
+        const auto opened = tree->copy();
+        Node& leaf = leafOf(*opened, panel);
+        const qvRect before = leaf.area;
+        std::erase(leaf.panelIds, panel);
+        opened->removeEmptyLeaves();
+        const auto place = opened->findPlace(before, 0, 0);
+        Node& now = place.side == DockSide::Tab ? *place.node : opened->insert(*place.node, place.side, place.share);
+        now.panelIds.push_back(panel);
+        for (const auto& [edge, old] : {std::pair(now.area.left(), before.left()),
+                                        {now.area.top(), before.top()},
+                                        {now.area.right(), before.right()},
+                                        {now.area.bottom(), before.bottom()}})
+            EXPECT_NEAR(edge, old, 1) << panel;
+        EXPECT_EQ(leaves(*opened).size(), leaves(*tree).size()) << panel;
     }
 }
 

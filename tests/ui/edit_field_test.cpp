@@ -85,6 +85,7 @@ TEST(EditField, TellsWhatWasTyped)
         {digits, "type \"-\"\nkey Tab", "12", "2 ", "field"},
         {digits, "clipboard \"nan\"\nkey ctrl+v\nfocus top", "12", "", "top"},
         {digits, "type \"x-3y.5z\"\nkey Enter", "-3.5", "1 by 13 ", "top"},
+        {digits, "type \"12,5\"\nkey Enter", "12.5", "1 by 13 ", "top"}, // from a keypad of another country
         {capitals, "type \"q7\"", "Q7", "", "field"},
         {lines, "type \"a\"\nkey Enter\ntype \"b\"\nkey KeypadEnter", "a\r\nb", "1 by 13 ", "top"},
         {0, "hold Ctrl\nclick id:1\nlet Ctrl", "12", "field ", "field"},
@@ -106,6 +107,35 @@ TEST(EditField, TellsWhatWasTyped)
         EXPECT_EQ(panel.heard, c.heard);
         EXPECT_STREQ(focusName(dialog, panel, field), c.focus);
     }
+}
+
+TEST(EditField, TellsOfEachLossOfTheFocusWhenAsked)
+{
+    addStep("focus", endTyping);
+    for (const auto& [steps, heard] :
+         {std::pair("focus top", "1 by 0 "), {"key Enter", "1 by 13 "}, {"key Escape", "1 by 27 "}}) {
+        Dialog dialog;
+        Panel panel(&dialog);
+        qvEditField field({10, 10, 90, 30}, &panel, 1);
+        panel.field = &field;
+        field.setNotifyOnEveryFocusLoss(true);
+        play(std::string("click id:1\n") + steps);
+        EXPECT_EQ(panel.heard, heard) << steps;
+    }
+}
+
+TEST(EditField, HoldsNoMoreThanItsLines)
+{
+    Dialog dialog;
+    Panel panel(&dialog);
+    qvEditField field({10, 10, 90, 90}, &panel, 1, lines);
+    panel.field = &field;
+    field.setMaxLines(2);
+    play("click id:1\ntype \"a\"\nkey Enter\ntype \"b\"\nkey Enter\ntype \"c\"");
+    char text[64];
+    field.getText(text);
+    EXPECT_STREQ(text, "a\r\nbc");
+    EXPECT_EQ(panel.heard, "");
 }
 
 TEST(EditField, LeavesKeysToTheDialogAfterwards)

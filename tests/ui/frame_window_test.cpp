@@ -105,6 +105,7 @@ struct Host : FrameHost {
             window->tree().copy(name, asSystem ? qvFrameTree::System : qvFrameTree::User));
         return 0;
     }
+    void menuCommand(int, int item) override { heard += "menu " + std::to_string(item) + " "; }
     void endSetup(bool ok) override { heard += ok ? "ok" : "cancel"; }
     void deleteWorkspace(int i) override { lists[User].erase(lists[User].begin() + i); }
     int writeWorkspaces(int type) override
@@ -166,6 +167,16 @@ TEST(FrameWindow, DocksTabsThatAreDragged)
     }
 }
 
+TEST(FrameWindow, SplitsNoFrameThatIsTooSmall)
+{
+    Host host;
+    host.lay({{0}, {1}, {2, 3}});
+    play("drag class:qvFrameHolderWindow 269 100 100 100"); // frame 0 is 96 wide now
+    play("drag class:qvFrame#3 40 12 -525 100\n"
+         "answer ok\nexpect \"*There is not enough room to split this frame here.*\" last box");
+    EXPECT_EQ(host.layout(), "(0* | (1* | 2* 3))");
+}
+
 TEST(FrameWindow, MovesRailsByTheBordersOfFrames)
 {
     Host host;
@@ -212,7 +223,7 @@ TEST(FrameWindow, OpensPanelsWhereTheyWere)
     const struct {
         int panel;
         const char* after;
-    } cases[] = {{0, "(0* | (1* | 2* 3))"}, {1, "(0* | (1* | 2* 3))"}, {2, "(0* | (1* | 3 2*))"}};
+    } cases[] = {{0, "((0* | 1*) | 2* 3)"}, {1, "(0* | (1* | 2* 3))"}, {2, "(0* | (1* | 3 2*))"}};
     Host host;
     for (const auto& [id, after] : cases) {
         host.lay({{0}, {1}, {2, 3}});
@@ -295,12 +306,22 @@ TEST(FrameWindow, TakesWhatIsBeingTypedBeforeItCloses)
     Host host;
     host.panels[0]->setChild(std::make_unique<Panel>(host));
     host.lay({{0}});
-    host.window->buildTopBar([](qvFrameWindow& window, int x, int y, const qvPicture& bar, auto& buttons, auto&) {
-        const qvRect frame(x, y, x + 60, bar.height() - y);
-        buttons.push_back(std::make_unique<qvButton>(frame, &window, "OK", 0));
+    host.window->buildTopBar([](qvFrameWindow& window, int x, int y, const qvPicture& bar, auto& buttons, auto& menus) {
+        qvRect frame(x, y, x + 60, bar.height() - y);
+        for (const auto& [id, title] : {std::pair(0, "OK"), {1, "Cancel"}}) {
+            buttons.push_back(std::make_unique<qvButton>(frame, &window, title, id));
+            frame.offset(70, 0);
+        }
+        menus.push_back(std::make_unique<qvMenu>(frame, &window, 1000));
+        menus[0]->addItem("Save Scene", 3);
     });
-    play("click class:qvEditField\ntype \"Gold\"\nclick text:OK");
-    EXPECT_EQ(host.heard, "Gold ok");
+    const std::string type = "click class:qvEditField\nkey ctrl+a\ntype ";
+    play(type + "Silver\nchoose id:1000 \"Save Scene\"\n" + type + "Gold\nclick text:OK");
+    EXPECT_EQ(host.heard, "Silver menu 3 Gold ok");
+    EXPECT_FALSE(host.window->cancelled);
+    play("click text:Cancel");
+    EXPECT_EQ(host.heard, "Silver menu 3 Gold okcancel");
+    EXPECT_TRUE(host.window->cancelled);
 }
 
 TEST(Panel, ScrollsWhatDoesntFit)
@@ -338,7 +359,9 @@ TEST(Panel, ScrollsWhatDoesntFit)
     child.setContentHeight(350, true);
     play("click id:1011 7 150"); // behind the thumb
     EXPECT_EQ(child.frameRect().top(), -100);
-    play("click id:1011 7 195\nclick id:1011 7 150");
+    play("click id:1011 7 195");
+    EXPECT_EQ(child.frameRect().top(), -120);
+    play("click id:1011 7 195\nclick id:1011 7 195");
     EXPECT_EQ(child.frameRect().top(), -150);
     child.setContentHeight(100, true);
     EXPECT_EQ(child.frameRect(), qvRect(0, 0, 200, 200));
@@ -352,6 +375,8 @@ TEST(Pane, OpensAndClosesAndLeadsFromFieldToField)
     qvEditField& first = *pane.addEditField(10, 10, 16, "40");
     qvCapEd& second = *pane.addCapEd(100, 10, 30, 17, "X", 0, 1, 10);
     pane.addCheckbox(10, 60, 18, "Off", false);
+    EXPECT_EQ(pane.addCheckbox(10, 80, 20, "Use Same Profile\rfor Hole Bevels", true, true)->frameRect().width(),
+              pane.measureText("Use Same Profile", true) + 20);
     qvSlider& third = *pane.addSlider(10, 30, 19, "Depth", 0, 100, 20, 0);
     EXPECT_EQ(pane.findControl(16), &first);
     EXPECT_EQ(pane.findControl(17), &second);

@@ -4,7 +4,6 @@
 
 #include <gtest/gtest.h>
 
-
 namespace
 {
 
@@ -88,6 +87,38 @@ TEST_F(Menu, ChoosesByKeys)
         EXPECT_EQ(dialog.take(), c.heard) << c.from << " " << c.keys;
         EXPECT_EQ(menu.selectedId(), c.selected);
     }
+}
+
+TEST_F(Menu, KeepsTheKeyboardAfterAChoiceWhenAsked)
+{
+    play("choose id:1 \"Square\"\nkey Down");
+    EXPECT_EQ(dialog.take(), "2 key1040 ");
+    menu.setFocusAfterChoice(true);
+    play("choose id:1 \"Square\"\nkey Down");
+    EXPECT_EQ(dialog.take(), "2 11 ");
+}
+
+TEST_F(Menu, HasASecondGroupWithItsOwnChoice)
+{
+    menu.addItem("Small", 21);
+    menu.addItem("Large", 22);
+    menu.setSecondGroupStart(6);
+    const auto choices = [&] {
+        int second;
+        const int first = menu.selectedId(&second);
+        return std::to_string(first) + " " + std::to_string(second);
+    };
+    EXPECT_EQ(choices(), "1 21");
+    play("choose id:1 \"Large\"\nchoose id:1 \"Square\"");
+    EXPECT_EQ(choices(), "2 22");
+    EXPECT_EQ(dialog.take(), "1 2 ");
+    expectCaption("Square");
+    menu.selectItemById(4);
+    menu.focus();
+    play("key Down"); // the last one of its group
+    EXPECT_EQ(choices(), "4 22");
+    menu.selectItemById(21);
+    EXPECT_EQ(choices(), "4 21");
 }
 
 TEST_F(Menu, IsSetByTheProgram)

@@ -4,6 +4,7 @@
 #include "ui/check_box.h"
 #include "ui/color_dropper.h"
 #include "ui/color_swatch.h"
+#include "ui/device.h"
 #include "ui/loops.h"
 #include "ui/picture_chooser.h"
 #include "ui/scroll_bar.h"
@@ -249,6 +250,71 @@ TEST(PictureChooser, TakesFilesAndOtherWells)
     EXPECT_EQ(other.picture(), nullptr);
     EXPECT_STREQ(other.imagePath(), "");
     EXPECT_EQ(dialog.take(), "2:0 ");
+}
+
+TEST(PictureButton, ShowsThePictureOfItsState)
+{
+    enum : unsigned { Hover = 1, Pressed = 2, Latched = 4, LatchedHover = 8, Off = 16, All = 31 };
+    const struct {
+        unsigned pictures; // besides the normal one
+        bool latched, off;
+        const char* script;
+        unsigned shown; // 0: the normal one
+    } cases[] = {
+        {All, false, false, "", 0},
+        {All, false, false, "move id:1", Hover},
+        {All, false, false, "press id:1", Pressed},
+        {All, false, false, "press id:1\nmove active 200 150", 0},
+        {All, true, false, "", Latched},
+        {All, true, false, "move id:1", LatchedHover},
+        {All, false, true, "move id:1", Off},
+        {All, true, true, "", Off},
+        // What stands in for a missing one
+        {0, false, false, "move id:1", 0},
+        {0, false, false, "press id:1", 0},
+        {0, true, false, "move id:1", 0},
+        {Hover, false, false, "press id:1", Hover},
+        {Latched, true, false, "move id:1", Latched},
+    };
+    const auto pixels = [](const qvWindow& window) {
+        const qvDevice screen;
+        const qvRect area = window.screenRect();
+        std::vector<COLORREF> all;
+        for (int y = area.top(); y < area.bottom(); y++)
+            for (int x = area.left(); x < area.right(); x++)
+                all.push_back(GetPixel(screen.dc(), x, y));
+        return all;
+    };
+    const auto resourceOf = [](unsigned look) { // some that differ
+        return look == Hover          ? 324
+               : look == Pressed      ? 1087
+               : look == Latched      ? 1088
+               : look == LatchedHover ? 1073
+               : look == Off          ? 1507
+                                      : 323;
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::to_string(c.pictures) + " " + c.script);
+        TestDialog dialog;
+        qvPictureButton button({10, 10, 30, 30}, &dialog, 1), expected({40, 10, 60, 30}, &dialog, 2);
+        button.setNormalPicture(resourceOf(0));
+        button.setHoverPicture(c.pictures & Hover ? resourceOf(Hover) : 0);
+        button.setPressedPicture(c.pictures & Pressed ? resourceOf(Pressed) : 0);
+        button.setLatchedPicture(c.pictures & Latched ? resourceOf(Latched) : 0);
+        button.setLatchedHoverPicture(c.pictures & LatchedHover ? resourceOf(LatchedHover) : 0);
+        button.setDisabledPicture(c.pictures & Off ? resourceOf(Off) : 0);
+        if (c.latched)
+            button.latchOn();
+        if (c.off)
+            button.disable();
+        play(std::string("move active 200 150\n") + c.script);
+        for (const unsigned look :
+             {0u, unsigned(Hover), unsigned(Pressed), unsigned(Latched), unsigned(LatchedHover), unsigned(Off)}) {
+            expected.setNormalPicture(resourceOf(look));
+            EXPECT_EQ(pixels(button) == pixels(expected), look == c.shown) << look;
+        }
+        play("release");
+    }
 }
 
 TEST(PictureButton, ThreeStatesAreAdvancedByTheOwner)

@@ -337,6 +337,18 @@ TEST(Loops, OnlyTheNewestPlaceOfThePointerCounts)
     EXPECT_EQ(main.heard, "4:0 5:0 ");
 }
 
+TEST(Loops, KeepTheTimeOfTimers)
+{
+    static int ticks;
+    Dialog main("Main");
+    runModal(main); // neither script nor timer: nothing can ever end it
+    main.command = [](qvEvent&) { endModal(); };
+    SetTimer(main.handle(), 1, 33, [](HWND, UINT, UINT_PTR, DWORD) { ticks++; });
+    Button button({10, 10, 60, 30}, &main, 1);
+    play([&] { runModal(main); }, "wait 3000\nclick id:1");
+    EXPECT_GE(ticks, 90);
+}
+
 TEST(Loops, PumpingKeepsTheQuitMessage)
 {
     PostQuitMessage(3);

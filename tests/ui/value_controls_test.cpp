@@ -362,6 +362,21 @@ TEST(Timeline, DragsMarksAndFollows)
     }
 }
 
+TEST(Slider, FieldsShowTheirNumberFromTheStart)
+{
+    Dialog dialog;
+    qvSlider slider("Depth", sliderFrame, &dialog, 1, 0, 100, 20, 0, qvSlider::LabelAbove, true);
+    const auto shown = [&] {
+        char text[64];
+        GetWindowText(GetDlgItem(slider.handle(), 1), text, sizeof text);
+        return std::string(text);
+    };
+    EXPECT_EQ(shown(), "20"); // nothing has been painted yet
+    slider.hide();
+    slider.setValue(35);
+    EXPECT_EQ(shown(), "35");
+}
+
 TEST(Timeline, ViewAndRange)
 {
     using Ruler = qvTimeline;
@@ -376,7 +391,7 @@ TEST(Timeline, ViewAndRange)
         {40, 50, false, [](Ruler& r) { r.zoomIn(); }, "50 40 50"},
         {25, 75, false, [](Ruler& r) { r.zoomOut(50); }, "50 0 100"},
         {25, 75, true, [](Ruler& r) { r.zoomOut(50); }, "50 0 60"},
-        {0, 100, false, [](Ruler& r) { r.zoomOut(50); }, "50 0 200"}, // no time before 0
+        {0, 100, false, [](Ruler& r) { r.zoomOut(50); }, "50 0 150"}, // no time before 0
         {0, 20, false, [](Ruler& r) { r.setView(-1, 7); }, "50 0 60"},
         {0, 20, false, [](Ruler& r) { r.setView(10, 30); }, "30 10 30"},
         {0, 20, false, [](Ruler& r) { r.setCurrentFrame(90); }, "90 0 20"},
