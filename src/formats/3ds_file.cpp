@@ -281,7 +281,7 @@ double readFraction(ByteReader in, double before)
         else if (id == PercentFloat)
             before = chunk.leFloat();
     });
-    return std::isfinite(before) ? before : 0;
+    return asFinite(before);
 }
 
 void readColor(ByteReader in, ColorF& color)
@@ -292,8 +292,7 @@ void readColor(ByteReader in, ColorF& color)
                 *channel = float(chunk.byte()) / 255;
             else if (id == ColorFloats || id == LinearColorFloats)
                 *channel = chunk.leFloat();
-            if (!std::isfinite(*channel))
-                *channel = 0;
+            *channel = float(asFinite(*channel));
         }
     });
 }

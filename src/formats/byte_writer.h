@@ -22,6 +22,7 @@ public:
     void le16(uint32_t value) { put(bytes.size(), value, 2, std::endian::little); }
     void le32(uint32_t value) { put(bytes.size(), value, 4, std::endian::little); }
     void leFloat(double value) { le32(floatBits(value)); }
+    void putBe32(size_t place, uint32_t value) { put(place, value, 4, std::endian::big); }
     void putLe32(size_t place, uint32_t value) { put(place, value, 4, std::endian::little); }
 
     // What `write` adds, with its length in front

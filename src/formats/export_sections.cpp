@@ -36,6 +36,11 @@ static std::string numbered(const char* format, int number)
     return text;
 }
 
+const MaterialX* extrudedMaterial(Object& object, int slot)
+{
+    return dynamic_cast<ObjectX*>(&object) ? object.material(slot, true) : nullptr;
+}
+
 std::vector<ExportSection> sectionsOf(const ExportMesh& mesh, const SectionNames& names)
 {
     bool hasFaces[materialSlots] = {}, hasFacesWithoutSlot = false;
@@ -47,12 +52,11 @@ std::vector<ExportSection> sectionsOf(const ExportMesh& mesh, const SectionNames
                 hasFaces[polygon.group] = true;
         }
     const std::string frame = mesh.frame ? numbered(names.frame, mesh.frame) : "";
-    const bool isExtruded = dynamic_cast<ObjectX*>(&mesh.object);
     std::vector<ExportSection> sections;
     for (int group = 0; group < materialSlots; group++)
         if (hasFaces[group])
             sections.push_back({group, mesh.object.name() + frame + numbered(names.section, group + 1),
-                                isExtruded ? mesh.object.material(group, true) : nullptr});
+                                extrudedMaterial(mesh.object, group)});
     if (sections.empty() && hasFacesWithoutSlot)
         sections.push_back({-1, "Volmo Export" + frame, nullptr});
     return sections;

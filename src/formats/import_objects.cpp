@@ -11,7 +11,22 @@
 #include <cmath>
 #include <numeric>
 
+double asFinite(double value)
+{
+    return std::isfinite(value) ? value + 0.0 : 0; // of a negative zero the positive one
+}
+
+Vec3 asFinite(const Vec3f& v)
+{
+    return {asFinite(v.x), asFinite(v.y), asFinite(v.z)};
+}
+
 // ---- Meshes
+
+void FileMesh::reverseCorners()
+{
+    std::reverse(corners.at(polygons.fromEnd(0)->firstCorner), corners.end());
+}
 
 void FileMesh::pairTexCoords()
 {
@@ -27,22 +42,16 @@ void FileMesh::pairNormals()
             corner.normal = corner.point;
 }
 
-static Vec3 finite(const Vec3f& v)
-{
-    const auto value = [](float x) { return std::isfinite(x) ? x : 0.0; };
-    return {value(v.x), value(v.y), value(v.z)};
-}
-
 void FileMesh::addTo(GeometryInterface& mesh) const
 {
     // The mesh may hold others already: its own numbers count.
     int firstPoint = 0, firstTexCoord = 0, firstNormal = 0;
-    for (int i = points.count(); i-- > 0;)
-        firstPoint = mesh.addVertex(finite(points[points.count() - 1 - i])) - (points.count() - 1 - i);
+    for (int i = 0; i < points.count(); i++)
+        firstPoint = mesh.addVertex(asFinite(points[i])) - i;
     for (int i = 0; i < normals.count(); i++)
-        firstNormal = mesh.addNormal(finite(normals[i])) - i;
+        firstNormal = mesh.addNormal(asFinite(normals[i])) - i;
     for (int i = 0; i < texCoords.count(); i++)
-        firstTexCoord = mesh.addTexCoord(finite(texCoords[i])) - i;
+        firstTexCoord = mesh.addTexCoord(asFinite(texCoords[i])) - i;
 
     Array<int> v, t, n;
     for (const Polygon& polygon : polygons) {

@@ -15,6 +15,10 @@
 class MaterialX;
 class ObjectP;
 
+// 0 in place of what is no number
+double asFinite(double value);
+Vec3 asFinite(const Vec3f& v);
+
 // Lists as a file gives them: a face may come before what it refers to, and may refer to what never comes.
 struct FileMesh {
     struct Corner {
@@ -34,6 +38,7 @@ struct FileMesh {
         corners.append({point, texCoord, normal});
         polygons.fromEnd(0)->count++;
     }
+    void reverseCorners(); // of the last polygon
     // For files whose corners have one number for all. Nothing without texture coordinates or normals.
     void pairTexCoords();
     void pairNormals();

@@ -80,9 +80,8 @@ TextFile& TextFile::operator<<(int number)
 
 TextFile& TextFile::operator<<(double number)
 {
-    char digits[340]; // of the largest one
-    if (!std::isfinite(number))
-        number = 0;
+    char digits[340];                                  // of the largest one
+    number = std::isfinite(number) ? number + 0.0 : 0; // no negative zero
     const auto end = std::to_chars(digits, digits + sizeof digits, number, std::chars_format::fixed, 6);
     return *this << std::string_view(digits, end.ptr);
 }

@@ -1,14 +1,17 @@
 // Scenes through the files of other programs: the same solids come out, whoever reads them.
 #include "../../tools/own_settings.h"
-#include "core/mesh_table.h"
 #include "extruded_scene.h"
 #include "formats/model_formats.h"
-#include "platform/own.h"
+#include "play.h"
 #include "scene/primitive_object.h"
 #include "text_files.h"
 
+#include <algorithm>
+#include <csignal>
 #include <cstdlib>
-#include <gtest/gtest.h>
+#include <random>
+#include <span>
+#include <sys/resource.h>
 
 namespace
 {
@@ -18,7 +21,9 @@ struct Format {
     int (*write)(const char*, const Members&, const ModelOptions&);
     int (*read)(const char*, DAGNode&, Members&);
 };
-const Format formats[] = {{"3ds", write_3ds, read_3ds}, {"obj", write_obj, read_obj}};
+const Format formats[] = {{"3ds", write_3ds, read_3ds}, {"lwo", write_lwo, read_lwo}, {"dxf", write_dxf, read_dxf},
+                          {"obj", write_obj, read_obj}, {"c4d", write_c4d, read_c4d}, {"fac", write_fact, read_fact}};
+const int knownToOthers = 4; // of them, the first ones
 
 // What tells whether a solid is whole, in its place and right side out
 struct Solid {
@@ -68,10 +73,17 @@ void expectSame(const Solid& found, const Solid& wanted)
     EXPECT_NEAR(found.volume, wanted.volume, wanted.volume / 10000);
 }
 
-// An extruded frame, a cube and a torus, moved and turned; the cube is mirrored.
+const ColorF red = {1, 0, 0, 1};
+
+// An extruded frame with red sides, a cube and a torus, moved and turned; the cube is mirrored.
 struct SampleScene : ExtrudedScene {
     SampleScene()
     {
+        (new MaterialX(this, "Sides"))->setDiffuse(red);
+        Array<MaterialInterval> sides;
+        sides.append({0, 1, 1});
+        style->setMaterial(1, "Sides", true);
+        style->setPerimIntervals(-1, sides);
         style->setPerimProfile("bevel");
         object->transform().setTranslation({50, 20, -30});
         object->transform().setRotation({20, 30, 40});
@@ -81,15 +93,18 @@ struct SampleScene : ExtrudedScene {
         auto* torus = new ObjectP(this, "torus");
         torus->setPrimitiveType(PrimitiveTorus);
         torus->setPrimVal1(40);
-        torus->setPrimVal2(10);
+        torus->setPrimVal3(10);
         torus->transform().setRotation({70, 0, 10});
-        for (Object* member : {static_cast<Object*>(object), static_cast<Object*>(cube), static_cast<Object*>(torus)})
-            objects.append(member);
+        objects.append(object);
+        for (ObjectP* solid : {cube, torus}) {
+            solid->setSmoothnessRender(12);
+            objects.append(solid);
+        }
     }
     Members objects;
 };
 
-class ModelFiles : public testing::Test, public OwnSettings
+class ModelFiles : public testing::Test, public OwnSettings, public TextFiles
 {
 protected:
     std::string path(const std::string& name) const { return plat::fromLinux((folder / name).c_str()); }
@@ -98,18 +113,22 @@ protected:
 
 }
 
-TEST_F(ModelFiles, ThereAndBack)
+TEST_F(ModelFiles, ComeBackAsTheyWere)
 {
     const Solid wanted = solidOf(scene.objects);
     ASSERT_GT(wanted.volume, 0);
     for (const Format& format : formats) {
         SCOPED_TRACE(format.extension);
-        const std::string file = path(std::string("model.") + format.extension);
-        ASSERT_EQ(format.write(file.c_str(), scene.objects, {}), 0);
+        ASSERT_EQ(format.write(path("model").c_str(), scene.objects, {}), 0);
         SceneX other;
         Members created;
-        ASSERT_EQ(format.read(file.c_str(), *other.root(), created), 0);
+        ASSERT_EQ(format.read(path("model").c_str(), *other.root(), created), 0);
         expectSame(solidOf(created), wanted);
+        const auto redOnes = std::count_if(created.begin(), created.end(), [](SceneMember* member) {
+            const MaterialX* material = static_cast<Object*>(member)->material(0, true);
+            return material && material->getDiffuse() == red;
+        });
+        EXPECT_EQ(redOnes, format.write == write_obj ? 0 : 1); // it has no colours
     }
 }
 
@@ -118,7 +137,7 @@ TEST_F(ModelFiles, OtherProgramsFindTheSameSolids)
     if (std::system("assimp version >/dev/null 2>&1"))
         GTEST_SKIP() << "assimp isn't installed";
     const Solid wanted = solidOf(scene.objects);
-    for (const Format& format : formats) {
+    for (const Format& format : std::span(formats, knownToOthers)) {
         SCOPED_TRACE(format.extension);
         const std::string name = std::string("model.") + format.extension;
         ASSERT_EQ(format.write(path(name).c_str(), scene.objects, {}), 0);
@@ -131,4 +150,78 @@ TEST_F(ModelFiles, OtherProgramsFindTheSameSolids)
         seen.add(mesh, Matrix4());
         expectSame(seen, wanted);
     }
+}
+
+// Cut off or changed anywhere, a file gives what can be read of it, and the scene can still be saved.
+TEST_F(ModelFiles, DamagedOnesDoNoHarm)
+{
+    for (SceneMember* member : scene.objects)
+        static_cast<Object*>(member)->setSmoothnessRender(2);
+    std::mt19937 random(1);
+    for (const Format& format : formats) {
+        SCOPED_TRACE(format.extension);
+        ASSERT_EQ(format.write(path("model").c_str(), scene.objects, {}), 0);
+        const std::string sound = read(folder / "model");
+        for (int i = 0; i < 100; i++) {
+            std::string bytes = sound;
+            if (i < 50)
+                bytes.resize(bytes.size() * size_t(i) / 50);
+            for (int change = 0; change < 10 && i >= 50; change++)
+                bytes[random() % bytes.size()] = char(random());
+            write(folder / "damaged", bytes);
+            SceneX other;
+            Members created;
+            format.read(path("damaged").c_str(), *other.root(), created);
+            for (SceneMember* member : created)
+                EXPECT_GT(static_cast<Object*>(member)->geometry(FinalQuality)->polygonCount(), 0);
+            EXPECT_EQ(readScene(*std::make_unique<SceneX>(), sceneText(other)), "");
+        }
+    }
+}
+
+TEST_F(ModelFiles, FailuresLeaveTheOldFile)
+{
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit limit;
+    getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit small = {1000, limit.rlim_max};
+    Members withLines = scene.objects;
+    auto* lines = new ObjectP(&scene, "lines");
+    lines->customMesh().polygons.append({MeshLine, 0, 0, 0, 0, -1});
+    withLines.append(lines);
+    for (const Format& format : formats) {
+        SCOPED_TRACE(format.extension);
+        write(folder / "old", "what was there");
+        setrlimit(RLIMIT_FSIZE, &small);
+        const int onFullDisk = format.write(path("old").c_str(), scene.objects, {});
+        setrlimit(RLIMIT_FSIZE, &limit);
+        EXPECT_EQ(onFullDisk, -1);
+        EXPECT_EQ(read(folder / "old"), "what was there");
+
+        const bool needsFaces = format.write == write_dxf || format.write == write_c4d;
+        EXPECT_EQ(format.write(path("old").c_str(), withLines, {}), needsFaces ? -1 : 0);
+        EXPECT_EQ(read(folder / "old") == "what was there", needsFaces);
+    }
+}
+
+TEST_F(ModelFiles, TooLargeFor3ds)
+{
+    auto* grid = new ObjectP(&scene, "grid");
+    PackedObjDB& mesh = grid->customMesh();
+    const int size = 200;
+    for (int i = 0; i <= size * (size + 2); i++)
+        mesh.addPackedVertex(float(i % (size + 1)), float(i / (size + 1)), 0, 0, 0, 0, 0, 1);
+    for (int i = 0; i < size * size; i++) {
+        const int corner = i / size * (size + 1) + i % size;
+        const int corners[] = {corner, corner + 1, corner + size + 2, corner + size + 1};
+        mesh.addPackedPolygon(4, corners, 0, 0, -1);
+    }
+    grid->meshChanged();
+    scene.objects.append(grid);
+    write(folder / "old", "what was there");
+    int result = -1;
+    play([&] { result = write_3ds(path("old").c_str(), scene.objects, {}); },
+         "expect \"*more data per object than the file format supports*\" text active\nanswer OK");
+    EXPECT_EQ(result, 0);
+    EXPECT_EQ(read(folder / "old"), "what was there");
 }
