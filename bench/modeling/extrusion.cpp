@@ -81,6 +81,28 @@ RatioBenchmark chisels(
     "13 letters with \"Chiseled\" / with \"Bevel, Medium\"", 8, [] { return extrudeLetters("Chiseled"); },
     [] { return extrudeLetters("Bevel, Medium"); });
 
+// What the walls of 62 letters cost, next to their faces
+BenchWork alphabet(bool walls)
+{
+    const Letters letters("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789");
+    Array<PolyShape2> faces;
+    for (char c : letters.text)
+        faces.append(letterFace(letters.font, c));
+    if (!walls)
+        return {[letters] {
+            for (char c : letters.text)
+                keep(letterFace(letters.font, c));
+        }};
+    const Array<BevelCurve> curves = curvesOf("Bevel, Medium");
+    return {[faces, options = sidesFor({}, curves, curves)] {
+        for (const PolyShape2& face : faces)
+            keep(FaceSides(options, face));
+    }};
+}
+
+RatioBenchmark walls(
+    "walls of 62 letters / their faces", 2, [] { return alphabet(true); }, [] { return alphabet(false); });
+
 FigureBenchmark perVertex("300 letters with \"Bevel, Medium\", final quality", "µs a vertex", 0.6, [] {
     const Letters letters("The quick brown fox jumps over the lazy dog 0123456789");
     const Array<BevelCurve> curves = curvesOf("Bevel, Medium");

@@ -75,3 +75,17 @@ static RatioBenchmark again(
         return {[scene] { request(*scene); }};
     },
     [] { return firstRequest(400); });
+
+// A slider of the bevel: most steps leave everything but the sides themselves.
+static RatioBenchmark slider(
+    "a step of the bevel's scale, 100 letters / their first final mesh", 0.4,
+    []() -> BenchWork {
+        auto scene = letters(100);
+        request(*scene);
+        return {[scene] { request(*scene); },
+                [scene] {
+                    ObjectXStyle& style = *scene->findObjectStyle("defaultObjXStyle");
+                    style.setPerimXScale(style.perimXScale() == 1 ? 1.02 : 1);
+                }};
+    },
+    [] { return firstRequest(100); });

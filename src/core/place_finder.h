@@ -7,13 +7,14 @@
 #include <bit>
 #include <cmath>
 
-// Answers for each vertex of a mesh a vertex that stands for its place. Vertices closer than SamePlace share one, also
-// when others link them. They are found through a hash of cells, much wider than that, so that most vertices look into
-// one cell only.
+// Answers for each vertex of a mesh a vertex that stands for its place. Vertices closer than `samePlace` share one,
+// also when others link them. They are found through a hash of cells, much wider than that, so that most vertices look
+// into one cell only.
 class PlaceFinder
 {
 public:
-    explicit PlaceFinder(const Array<PackedVertex>& vertices) : m_vertices(vertices)
+    explicit PlaceFinder(const Array<PackedVertex>& vertices, double samePlace = 0.0001)
+        : m_vertices(vertices), m_samePlace(samePlace), m_cells(0.1 / samePlace)
     {
         const int n = vertices.count();
         int buckets = 64;
@@ -35,11 +36,9 @@ public:
     }
 
 private:
-    static constexpr double SamePlace = 0.0001;
-
     int& bucket(double x, double y, double z)
     {
-        const auto cell = [](double x) { return std::floor(x * 1000 + 0.5); }; // round numbers lie amid a cell
+        const auto cell = [this](double x) { return std::floor(x * m_cells + 0.5); }; // round numbers lie amid a cell
         const double mixed = cell(x) * 73856093 + cell(y) * 19349663 + cell(z) * 83492791;
         return m_heads[int(std::bit_cast<uint64_t>(mixed) * 0x9E3779B97F4A7C15u >> 34) & (m_heads.count() - 1)];
     }
@@ -57,7 +56,7 @@ private:
             }
         const int* previous = nullptr;
         for (int corner = 0; corner < 8; corner++) {
-            const auto side = [corner](int bit) { return corner & bit ? SamePlace : -SamePlace; };
+            const auto side = [&](int bit) { return corner & bit ? m_samePlace : -m_samePlace; };
             const int& head = bucket(v.x + side(1), v.y + side(2), v.z + side(4));
             for (int j = &head == previous ? -1 : head; j >= 0; j = m_next[j])
                 if (isNear(m_vertices[j], v))
@@ -68,14 +67,15 @@ private:
         own = i;
     }
 
-    static bool isNear(const PackedVertex& a, const PackedVertex& b)
+    bool isNear(const PackedVertex& a, const PackedVertex& b) const
     {
         const double x = a.x - b.x, y = a.y - b.y, z = a.z - b.z;
-        return x * x + y * y + z * z < SamePlace * SamePlace;
+        return x * x + y * y + z * z < m_samePlace * m_samePlace;
     }
 
     const Array<PackedVertex>& m_vertices;
-    Array<int> m_heads;  // per bucket the newest vertex
-    Array<int> m_next;   // the one before it in the bucket
-    Array<int> m_parent; // towards the vertex that stands for the place
+    double m_samePlace, m_cells; // cells a unit
+    Array<int> m_heads;          // per bucket the newest vertex
+    Array<int> m_next;           // the one before it in the bucket
+    Array<int> m_parent;         // towards the vertex that stands for the place
 };

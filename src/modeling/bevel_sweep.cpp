@@ -3,7 +3,7 @@
 // for its neighbour.
 #include "modeling/bevel_sweep.h"
 
-#include "modeling/wall_fronts.h"
+#include "core/place_finder.h"
 #include "modeling/unit_vector.h"
 
 #include <algorithm>
@@ -25,14 +25,13 @@ struct Bevel {
     Array<Station> stations;
     Array<Vec2> slopes; // unit vectors: distance and way to the back, in depths
     Array<int> materials;
-    Array<double> outward, inward; // the distances at which it turns, ascending
+    Array<double> outward, inward; // the distances at which it turns, ascending from 0
 };
 
-// How far a point of a bevel lies from the outline. The walls are told the widest one: every other way to compute it
-// would differ in the last digit, and that place would count as one where two sides meet.
-double distanceOf(const Vec2& p, double xScale, double depth)
+// Whether a bevel begins, or ends, on the border of the cap at y.
+bool joinsCap(const Station& end, double y)
 {
-    return p.x * xScale * depth;
+    return end.distance == 0 && end.y == y;
 }
 
 // A bevel that begins in front of the face has its ridge there. The ridge must lie in the middle of the widest stroke,
@@ -45,6 +44,7 @@ bool hasRidge(const BevelCurve& curve, double xScale)
 void addTurns(const Array<Station>& stations, int sign, Array<double>& turns)
 {
     const int n = stations.count();
+    turns.append(0);
     auto distance = [&](int i) { return stations[std::clamp(i, 0, n - 1)].distance * sign; };
     for (int i = 0; i < n; i++) {
         const double d = distance(i);
@@ -66,14 +66,14 @@ Bevel measureBevel(const BevelCurve& curve, double depth, double xScale, double 
     bevel.materials = curve.materials;
     double innermost = 0;
     for (const Vec2& p : curve.points)
-        innermost = std::max(innermost, -distanceOf(p, xScale, depth));
+        innermost = std::max(innermost, -p.x * xScale * depth);
     const double inwardScale = hasRidge(curve, xScale) && innermost > 0 ? deepest / innermost : 1;
     Array<Vec2> points;
     for (int i = 0; i < curve.points.count(); i++) {
         const Vec2& p = curve.points[i];
         const double scale = p.x * xScale < 0 ? xScale * inwardScale : xScale;
         points.append({p.x * scale, p.y});
-        bevel.stations.append({distanceOf(p, scale, depth), p.y, curve.params[i]});
+        bevel.stations.append({p.x * scale * depth, p.y, curve.params[i]});
     }
     addTurns(bevel.stations, 1, bevel.outward);
     addTurns(bevel.stations, -1, bevel.inward);
@@ -152,7 +152,8 @@ bool closesOnItself(const PackedObjDB& mesh, int first, int count, int samples)
     return dot(gap, gap) < 0.001 && dot(start, end) > 0.75;
 }
 
-void sweepBevel(const Bevel& bevel, double depth, bool isHole, const Array<WallPoint>& points, PackedObjDB& mesh)
+void sweepBevel(const Bevel& bevel, double depth, bool isHole, const Array<WallPoint>& points, PackedObjDB& mesh,
+                Array<int>& stopped)
 {
     const int n = points.count(), samples = bevel.stations.count(), first = mesh.vertices.count();
     Array<char> waited, meets; // per point: at the last sample; at this one too
@@ -172,6 +173,8 @@ void sweepBevel(const Bevel& bevel, double depth, bool isHole, const Array<WallP
                                  float(normal.y), float(normal.z));
             meets[k] = waited[k] && station.waits;
             waited[k] = station.waits;
+            if (station.waits)
+                stopped.append(mesh.vertices.count() - 1);
         }
         if (j == 0)
             continue;
@@ -181,48 +184,115 @@ void sweepBevel(const Bevel& bevel, double depth, bool isHole, const Array<WallP
     }
 }
 
+// Sides that meet know the place from their own walls, with small differences. Afterwards they share it.
+void joinPlaces(const Array<int>& stopped, PackedObjDB& mesh)
+{
+    Array<PackedVertex> vertices(stopped.count());
+    for (int i : stopped)
+        vertices.append(mesh.vertices[i]);
+    PlaceFinder places(vertices, 0.002);
+    for (int i = 0; i < stopped.count(); i++) {
+        const PackedVertex& shared = vertices[places.placeOf(i)];
+        PackedVertex& v = mesh.vertices[stopped[i]];
+        v.x = shared.x;
+        v.y = shared.y;
+        v.z = shared.z;
+    }
+}
+
+// The perimeter or the holes, with their bevel.
+struct Part {
+    int part;
+    const Array<BevelCurve>& curves;
+    double xScale;
+};
+
+// Calls visit(part, curve) for all bevels that are wanted.
+template <class Visit>
+void forEachBevel(const SweepOptions& options, const Array<BevelCurve>& perimeter, const Array<BevelCurve>& hole,
+                  Visit visit)
+{
+    for (const Part& part : {Part{PerimeterPart, perimeter, options.perimXScale}, {HolePart, hole, options.holeXScale}})
+        if (options.parts & part.part)
+            for (const BevelCurve& curve : part.curves)
+                visit(part, curve);
+}
+
+// Half as far again at most. Never exactly as far: the last digit would decide which walls meet.
+double roundedUp(double distance)
+{
+    return distance > 0 ? std::exp2(std::ceil(2 * std::log2(1.001 * distance)) / 2) : 0;
+}
+
+}
+
+FaceSides::FaceSides(const Options& options, PolyShape2 face)
+    : loops([&] {
+          Array<int> starts;
+          face.collectLoops(starts, depths, true);
+          if (options.meshingOn)
+              face.sliceAtGrid(options.tileWidth, options.tileHeight, 0, 0, true);
+          return LoopList(face); // in the same order
+      }()),
+      walls(loops, options.outward, options.inward)
+{
+}
+
+FaceSides::Options sidesFor(const SweepOptions& options, const Array<BevelCurve>& perimeter,
+                            const Array<BevelCurve>& hole)
+{
+    FaceSides::Options sides;
+    forEachBevel(options, perimeter, hole, [&](const Part& part, const BevelCurve& curve) {
+        for (const Vec2& p : curve.points) {
+            const double distance = p.x * part.xScale * options.depth;
+            sides.outward = std::max(sides.outward, roundedUp(distance));
+            sides.inward = std::max(sides.inward, roundedUp(-distance));
+        }
+        if (hasRidge(curve, part.xScale))
+            sides.inward = FaceWalls::UntilTheyMeet;
+    });
+    if (options.meshingOn) {
+        sides.meshingOn = true;
+        sides.tileWidth = options.tileWidth;
+        sides.tileHeight = options.tileHeight;
+    }
+    return sides;
+}
+
+void sweepBevels(const SweepOptions& options, const FaceSides& sides, const Array<BevelCurve>& perimeter,
+                 const Array<BevelCurve>& hole, PackedObjDB& mesh)
+{
+    const double deepest = sides.walls.deepest();
+    const int capPolygons = mesh.polygons.count();
+    Array<int> stopped;          // vertices where sides meet
+    Array<Vec2> onFront, onBack; // points on the borders of the caps, which don't know them
+    Array<WallPoint> points;
+    forEachBevel(options, perimeter, hole, [&](const Part& part, const BevelCurve& curve) {
+        const Bevel bevel = measureBevel(curve, options.depth, part.xScale, deepest);
+        for (int i = 0; i < sides.loops.count(); i++) {
+            if ((sides.depths[i] != 0) != (part.part == HolePart))
+                continue;
+            sides.walls.follow(i, bevel.outward, bevel.inward, points);
+            sweepBevel(bevel, options.depth, sides.depths[i] % 2, points, mesh, stopped);
+            if (bevel.stations.count() == 0)
+                continue;
+            const bool joinsFront = joinsCap(bevel.stations[0], 0), joinsBack = joinsCap(*bevel.stations.fromEnd(0), 1);
+            for (const WallPoint& point : points)
+                if (point.isAdded) {
+                    if (joinsFront)
+                        onFront.append(point.place);
+                    if (joinsBack)
+                        onBack.append(point.place);
+                }
+        }
+    });
+    joinPlaces(stopped, mesh);
+    addBorderPoints(onFront, options.depth / 2, capPolygons, mesh);
+    addBorderPoints(onBack, -options.depth / 2, capPolygons, mesh);
 }
 
 void sweepBevels(const SweepOptions& options, const PolyShape2& face, const Array<BevelCurve>& perimeter,
                  const Array<BevelCurve>& hole, PackedObjDB& mesh)
 {
-    PolyShape2 shape = face;
-    Array<int> starts, depths;
-    shape.collectLoops(starts, depths, true);
-    if (options.meshingOn)
-        shape.sliceAtGrid(options.tileWidth, options.tileHeight, 0, 0, true);
-    const LoopList loops(shape); // in the same order
-
-    const struct {
-        int part;
-        const Array<BevelCurve>& curves;
-        double xScale;
-    } sides[] = {{PerimeterPart, perimeter, options.perimXScale}, {HolePart, hole, options.holeXScale}};
-    double outward = 0, inward = 0;
-    for (const auto& side : sides)
-        for (const BevelCurve& curve : side.curves) {
-            if (!(options.parts & side.part))
-                break;
-            for (const Vec2& p : curve.points) {
-                outward = std::max(outward, distanceOf(p, side.xScale, options.depth));
-                inward = std::max(inward, -distanceOf(p, side.xScale, options.depth));
-            }
-            if (hasRidge(curve, side.xScale))
-                inward = FaceWalls::UntilTheyMeet;
-        }
-    const FaceWalls walls(loops, outward, inward);
-    const double deepest = walls.deepest();
-    Array<WallPoint> points;
-    for (const auto& side : sides)
-        for (const BevelCurve& curve : side.curves) {
-            if (!(options.parts & side.part))
-                break;
-            const Bevel bevel = measureBevel(curve, options.depth, side.xScale, deepest);
-            for (int i = 0; i < loops.count(); i++) {
-                if ((depths[i] != 0) != (side.part == HolePart))
-                    continue;
-                walls.follow(i, bevel.outward, bevel.inward, points);
-                sweepBevel(bevel, options.depth, depths[i] % 2, points, mesh);
-            }
-        }
+    sweepBevels(options, FaceSides(sidesFor(options, perimeter, hole), face), perimeter, hole, mesh);
 }

@@ -1,5 +1,7 @@
 #include "modeling/caps.h"
 
+#include "modeling/unit_vector.h"
+
 #include <algorithm>
 
 namespace
@@ -78,5 +80,71 @@ void buildCaps(const CapOptions& options, const PolyShape2& face, PackedObjDB& m
         addPiece(FrontPart, 0, options.frontMaterial, tile);
         if (hasBack)
             addPiece(BackPart, backVertices, options.backMaterial, tile + tiles.rows * tiles.columns);
+    }
+}
+
+void addBorderPoints(Array<Vec2>& places, double z, int capPolygons, PackedObjDB& mesh)
+{
+    if (places.count() == 0)
+        return;
+    const double samePlace = 0.0001;
+    std::sort(places.begin(), places.end(), [](const Vec2& a, const Vec2& b) { return a.x < b.x; });
+    struct Stop {
+        double along;
+        Vec2 place;
+    };
+    Array<Stop> stops; // on one edge
+    Array<int> corners;
+    for (int i = 0; i < capPolygons; i++) {
+        const PackedPolygon polygon = mesh.polygons[i];
+        auto vertexAt = [&](int k) { return mesh.indices[polygon.firstIndex + k % polygon.count]; };
+        if (mesh.vertices[vertexAt(0)].z != float(z))
+            continue;
+        corners.clear();
+        for (int k = 0; k < polygon.count; k++) {
+            const PackedVertex a = mesh.vertices[vertexAt(k)], b = mesh.vertices[vertexAt(k + 1)];
+            const Vec2 start = {a.x, a.y}, way = Vec2{b.x, b.y} - start, along = unit(way);
+            const double size = length(way), left = std::min(a.x, b.x) - samePlace,
+                         right = std::max(a.x, b.x) + samePlace;
+            stops.clear();
+            for (const Vec2 *p = std::lower_bound(places.begin(), places.end(), left,
+                                                  [](const Vec2&p, double x) { return p.x < x; });
+                 p != places.end() && p->x <= right; p++) {
+                const double x = dot(*p - start, along);
+                if (x > samePlace && x < size - samePlace && std::fabs(cross(along, *p - start)) < samePlace)
+                    stops.append({x, *p});
+            }
+            std::sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.along < b.along; });
+            corners.append(vertexAt(k));
+            double last = 0;
+            for (const Stop& stop : stops) {
+                if (stop.along < last + samePlace)
+                    continue;
+                last = stop.along;
+                const float t = float(stop.along / size);
+                corners.append(mesh.addPackedVertex(float(stop.place.x), float(stop.place.y), a.z,
+                                                    a.u + t * (b.u - a.u), a.v + t * (b.v - a.v), a.nx, a.ny, a.nz));
+            }
+        }
+        const int n = corners.count();
+        if (n == polygon.count)
+            continue;
+        // Triangles round the middle: in a fan from a corner some would have no area.
+        PackedVertex middle = mesh.vertices[corners[0]];
+        middle.x = middle.y = middle.u = middle.v = 0;
+        for (int corner : corners) {
+            const PackedVertex& v = mesh.vertices[corner];
+            middle.x += v.x / n;
+            middle.y += v.y / n;
+            middle.u += v.u / n;
+            middle.v += v.v / n;
+        }
+        const int centre = mesh.vertices.append(middle);
+        for (int k = 0; k < n; k++) {
+            const int triangle[] = {centre, corners[k], corners[(k + 1) % n]};
+            mesh.addPackedPolygon(3, triangle, polygon.group, polygon.altGroup, polygon.flags);
+        }
+        mesh.polygons[i] = *mesh.polygons.fromEnd(0);
+        mesh.polygons.setCount(mesh.polygons.count() - 1);
     }
 }

@@ -22,3 +22,7 @@ struct CapOptions {
 // Replaces the mesh. The front lies at z = depth / 2, the back at -depth / 2. The polygons' flags are the tile numbers,
 // from 1; the back's follow those of the front.
 void buildCaps(const CapOptions& options, const PolyShape2& face, PackedObjDB& mesh);
+
+// Gives the first polygons of a mesh, which are caps, more corners: where walls have points on the border of the cap at
+// this height. Without them an edge of the cap and two of the walls would lie side by side, and the mesh would be open.
+void addBorderPoints(Array<Vec2>& places, double z, int capPolygons, PackedObjDB& mesh);

@@ -7,17 +7,19 @@
 #include <algorithm>
 
 ObjectX::ObjectX(SceneX* scene, const char* name)
-    : Object(scene, name), m_faces{{"PreviewFace", this}, {"RenderFace", this}}, m_caps{{"PreviewCaps", this},
-                                                                                        {"RenderCaps", this},
-                                                                                        {"Preview2DCaps", this}},
+    : Object(scene, name), m_faces{{"PreviewFace", this}, {"RenderFace", this}}, m_sides{{"PreviewSides", this},
+                                                                                         {"RenderSides", this}},
+      m_caps{{"PreviewCaps", this}, {"RenderCaps", this}, {"Preview2DCaps", this}},
       m_extrusions{{"PreviewGeometry", this, PreviewQuality},
                    {"RenderGeometry", this, FinalQuality},
                    {"Preview2DGeometry", this, FlatQuality}}
 {
+    for (int i : {0, 1})
+        m_sides[i].faceInput.link(ref(), m_faces[i].name());
     for (int quality : {PreviewQuality, FinalQuality, FlatQuality}) {
         const FacePort& face = m_faces[quality == FinalQuality];
         m_caps[quality].faceInput.link(ref(), face.name());
-        m_extrusions[quality].faceInput.link(ref(), face.name());
+        m_extrusions[quality].sidesInput.link(ref(), m_sides[quality == FinalQuality].name());
         m_extrusions[quality].capsInput.link(ref(), m_caps[quality].name());
         m_ports[quality].link(ref(), m_extrusions[quality].name());
     }
@@ -64,7 +66,8 @@ void ObjectX::updatePorts(int quality)
     // A finished picture shows the outline large, and a bevel carries its corners outward: what will do for bevels,
     // which are drawn in hundredths of the depth, would leave a round letter with corners.
     const FlattenOptions flatten = {tolerance, hardShadingAngle};
-    const FlattenOptions fine = {isFinal ? tolerance / 4 : tolerance, hardShadingAngle};
+    const double capitalHeight = 50; // of text in its usual size
+    const FlattenOptions fine = {isFinal ? tolerance / 4 : tolerance, hardShadingAngle, capitalHeight};
     const ObjectXStyle* style = this->style();
 
     FacePort::Options face = {{hardShadingAngle}, fine.tolerance};
@@ -74,10 +77,12 @@ void ObjectX::updatePorts(int quality)
     caps.parts = sweep.parts = 0;
     if (m_meshingOn) {
         const Meshing& meshing = isFinal ? m_best : m_draft;
+        // Smaller pieces would make gigabytes of one letter.
+        auto atLeastOne = [](double size) { return size > 0 ? std::max(size, 1.0) : size; };
         caps.meshingOn = sweep.meshingOn = true;
-        caps.tileWidth = sweep.tileWidth = meshing.tileWidth;
-        caps.tileHeight = sweep.tileHeight = meshing.tileHeight;
-        all.edgeLength = meshing.edgeLength;
+        caps.tileWidth = sweep.tileWidth = atLeastOne(meshing.tileWidth);
+        caps.tileHeight = sweep.tileHeight = atLeastOne(meshing.tileHeight);
+        all.edgeLength = atLeastOne(meshing.edgeLength);
     }
     if (style && !isNoodle()) {
         face.face.spikeAngle = style->spikeAngle();

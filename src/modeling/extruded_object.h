@@ -81,6 +81,7 @@ private:
 
     // By RenderQuality. The flat view shares the preview's face.
     FacePort m_faces[2];
+    SidesPort m_sides[2];
     CapsPort m_caps[3];
     ExtrusionPort m_extrusions[3];
 };

@@ -29,6 +29,14 @@ bool CapsPort::compute(Settings* settings)
     return face;
 }
 
+bool SidesPort::compute(Settings* settings)
+{
+    m_sides.reset();
+    if (const auto* face = faceInput.pull<PolyShape2>())
+        m_sides = std::make_unique<FaceSides>(optionsOf<SidesPort>(settings), *face);
+    return m_sides != nullptr;
+}
+
 // ---- The whole mesh
 
 ExtrusionPort::ExtrusionPort(const char* name, ObjectX* object, int quality)
@@ -71,16 +79,17 @@ bool ExtrusionPort::compute(Settings* settings)
     m_mesh = *caps;
     m_mesh.flags = PackedObjDB::HasTexCoords | PackedObjDB::HasNormals;
     if (options.sweep.parts & (PerimeterPart | HolePart)) {
-        const auto* face = faceInput.pull<PolyShape2>();
-        if (!face)
-            return false;
         SweepOptions sweep = options.sweep;
         Array<BevelCurve> perimeter, hole;
         if (!sampleBevel(options, PerimeterPart, perimeter))
             sweep.parts &= ~PerimeterPart;
         if (!sampleBevel(options, HolePart, hole))
             sweep.parts &= ~HolePart;
-        sweepBevels(sweep, *face, perimeter, hole, m_mesh);
+        sidesInput.setSettings(RecordSettings(sidesFor(sweep, perimeter, hole)));
+        const auto* sides = sidesInput.pull<FaceSides>();
+        if (!sides)
+            return false;
+        sweepBevels(sweep, *sides, perimeter, hole, m_mesh);
     }
     m_mesh.vertices.reserve(m_mesh.vertices.count());
     m_mesh.indices.reserve(m_mesh.indices.count());

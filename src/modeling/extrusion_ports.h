@@ -1,5 +1,5 @@
 // The stages between an outline and the mesh of an extruded object, each a port that keeps its result: the face, the
-// caps that fill it, and the whole mesh with its sides. A new bevel leaves the face and the caps alone.
+// caps that fill it, what its sides stand on, and the whole mesh. A new bevel leaves the face and the caps alone.
 #pragma once
 
 #include "core/packed_mesh.h"
@@ -47,6 +47,24 @@ private:
     PackedObjDB m_mesh;
 };
 
+// What the bevels of an object are swept on. Most changes of a bevel leave it alone.
+class SidesPort : public OutputPort
+{
+public:
+    using OutputPort::OutputPort;
+    void* data() override { return m_sides.get(); } // FaceSides
+    void releaseData() override { m_sides.reset(); }
+
+    using Options = FaceSides::Options;
+    InputPort faceInput{this};
+
+protected:
+    bool compute(Settings* settings) override;
+
+private:
+    std::unique_ptr<FaceSides> m_sides;
+};
+
 class ExtrusionPort : public OutputPort
 {
 public:
@@ -62,7 +80,7 @@ public:
         int revision1 = 0, revision2 = 0; // of the style
         bool operator==(const Options&) const = default;
     };
-    InputPort faceInput{this}, capsInput{this}, perimInput{this}, holeInput{this};
+    InputPort sidesInput{this}, capsInput{this}, perimInput{this}, holeInput{this};
 
 protected:
     bool compute(Settings* settings) override;

@@ -34,6 +34,19 @@ void FlattenedPort::setSettings(const Settings& settings)
     m_dirty = m_results.front()->dirty;
 }
 
+static double toleranceFor(const InputProfile2& outline, const FlattenOptions& options)
+{
+    if (options.usualSize <= 0)
+        return options.tolerance;
+    Box2 box;
+    for (const CompositeCurve2& contour : outline.contours)
+        for (const Curve2& curve : contour.curves)
+            for (const CurvePoint& p : curve.points)
+                box.extend(p.x, p.y);
+    const double size = std::max(box.xmax - box.xmin, box.ymax - box.ymin);
+    return options.tolerance * std::clamp(size / options.usualSize, 0.01, 1.0);
+}
+
 bool FlattenedPort::compute(Settings*)
 {
     const auto* outline = outlineInput.pull<InputProfile2>();
@@ -42,7 +55,7 @@ bool FlattenedPort::compute(Settings*)
     const FlattenOptions& options = m_results.front()->options;
     Shape2DB& polygons = m_results.front()->polygons;
     polygons.clear();
-    if (!outline || outline->flattenAdaptive(options.tolerance, options.creaseAngle, polygons))
+    if (!outline || outline->flattenAdaptive(toleranceFor(*outline, options), options.creaseAngle, polygons))
         return false;
     for (int i = 0; i < polygons.polygonCount(); i++)
         polygons.measurePolygon(i);

@@ -14,6 +14,7 @@
 struct FlattenOptions {
     double tolerance = 1.5;
     double creaseAngle = 30; // degrees
+    double usualSize = 0;    // in smaller outlines the tolerance shrinks in proportion; 0: it never does
 
     bool operator==(const FlattenOptions&) const = default;
 };

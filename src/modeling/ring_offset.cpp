@@ -58,6 +58,14 @@ private:
     BoxTree m_tree;
 };
 
+const double shortEdge = 0.01;
+
+double edgeLength(const Ring& ring, int i) // of the edge that leaves point i
+{
+    const int n = ring.count();
+    return length(ring[(i + 1) % n] - ring[(i + n) % n]);
+}
+
 // Where the two edges at a corner meet after they have moved to the right by 1.
 Vec2 mitre(const Vec2& arriving, const Vec2& leaving)
 {
@@ -66,6 +74,130 @@ Vec2 mitre(const Vec2& arriving, const Vec2& leaving)
         return rightOf(leaving);
     return rightOf(arriving + leaving) * (1 / (1 + straight));
 }
+
+void movePoints(const Ring& ring, const Ring& arriving, const Ring& leaving, double d, Ring& out)
+{
+    const double cos30 = 0.8660254;
+    out.setCount(ring.count());
+    for (int i = 0; i < ring.count(); i++) {
+        const Vec2 &a = arriving[i], &b = leaving[i];
+        Vec2 move = mitre(a, b);
+        // A doubled corner that opens outward: each point moves with its own edge, and the two ways cross.
+        if (d >= 0 && cross(a, b) < 0 && dot(a, b) < cos30) {
+            if (edgeLength(ring, i - 1) < shortEdge)
+                move = rightOf(b);
+            else if (edgeLength(ring, i) < shortEdge)
+                move = rightOf(a);
+        }
+        out[i] = ring[i] + move * d;
+    }
+}
+
+// Mends a ring that was moved outward. What lies too near to the old one has passed through what came from elsewhere.
+class FoldMender
+{
+public:
+    FoldMender(const Ring& ring, double distance, Ring& moved)
+        : m_ring(ring), m_moved(moved), m_distance(distance), m_near(0.999 * distance), m_edges(ring)
+    {
+        for (const Vec2& p : moved)
+            m_isGood.append(!isNear(p));
+    }
+
+    void mend(const Ring& arriving, const Ring& leaving)
+    {
+        int good = m_isGood.indexOf(true);
+        if (good < 0)
+            good = saveCorner(arriving, leaving);
+        if (good >= 0)
+            return collapseRuns(good);
+        Vec2 centre;
+        for (const Vec2& p : m_ring)
+            centre = centre + p * (1.0 / m_ring.count());
+        std::fill(m_moved.begin(), m_moved.end(), centre);
+    }
+
+private:
+    bool isNear(const Vec2& p) const { return m_edges.firstNear(p, m_near) >= 0; }
+
+    // Without a good point, the two of a doubled corner may have one where their edges meet. Answers the last such
+    // point, or -1.
+    int saveCorner(const Ring& arriving, const Ring& leaving)
+    {
+        int saved = -1;
+        for (int i = 0; i < m_ring.count(); i++) {
+            const Vec2 &a = arriving[i], &b = leaving[i];
+            if (cross(a, b) >= std::sin(-0.1745329277777778) || edgeLength(m_ring, i) >= shortEdge ||
+                dot(a, b) > 0.9999)
+                continue;
+            const Vec2 p = m_ring[i] + mitre(a, b) * m_distance;
+            if (isNear(p))
+                continue;
+            saved = (i + 1) % m_ring.count();
+            m_moved[i] = m_moved[saved] = p;
+            m_isGood[i] = m_isGood[saved] = true;
+        }
+        return saved;
+    }
+
+    // Each run of bad points becomes one: where the ring crosses itself.
+    void collapseRuns(int start)
+    {
+        const int n = m_ring.count();
+        Array<char> isBadHalfway(n); // to the next point
+        for (int i = 0; i < n; i++) {
+            const int next = (i + 1) % n;
+            isBadHalfway.append(!m_isGood[i] && !m_isGood[next] && isNear((m_moved[i] + m_moved[next]) * 0.5));
+        }
+        for (int k = start; k < start + n;) {
+            const int i = k % n, previous = (k + n - 1) % n;
+            if (m_isGood[i] || (!m_isGood[previous] && isBadHalfway[previous])) {
+                k++;
+                continue;
+            }
+            int end = k + 1;
+            while (end < k + n && !m_isGood[end % n] && isBadHalfway[(end - 1) % n])
+                end++;
+            const Vec2 from = m_isGood[previous] ? m_moved[previous] : (m_moved[previous] + m_moved[i]) * 0.5;
+            int edge;
+            const Vec2 crossing = lastGoodPlace(from, m_moved[i], edge);
+            const int gap = std::abs(end - (edge + 1)) % n;
+            if (std::min(gap, n - gap) > 5) { // that edge lies elsewhere
+                k++;
+                continue;
+            }
+            for (; k < end; k++)
+                m_moved[k % n] = crossing;
+        }
+    }
+
+    // How far one gets from a good place towards a bad one, and which edge is near then.
+    Vec2 lastGoodPlace(const Vec2& from, const Vec2& to, int& edge) const
+    {
+        double low = 0, high = 1;
+        edge = -1;
+        while (high - low > 0.001) {
+            const double middle = (low + high) / 2;
+            const Vec2 p = from + (to - from) * middle;
+            if (edge < 0 || !m_edges.isNear(edge, p, m_near)) {
+                const int other = m_edges.firstNear(p, m_near);
+                if (other < 0) {
+                    low = middle;
+                    continue;
+                }
+                edge = other;
+            }
+            high = middle;
+        }
+        return from + (to - from) * low;
+    }
+
+    const Ring& m_ring;
+    Ring& m_moved;
+    double m_distance, m_near;
+    EdgeFinder m_edges;
+    Array<char> m_isGood; // per point of the moved ring
+};
 
 }
 
@@ -89,99 +221,11 @@ void edgeDirections(const Ring& ring, Ring& arriving, Ring& leaving)
     }
 }
 
-void offsetRing(const Ring& ring, double d, Ring& out)
+void offsetRing(const Ring& ring, double distance, Ring& out)
 {
-    const int n = ring.count();
-    out.setCount(n);
-    static Ring arriving, leaving;
+    Ring arriving, leaving;
     edgeDirections(ring, arriving, leaving);
-    auto edgeLength = [&](int i) {
-        const Vec2 way = ring[(i + 1) % n] - ring[(i + n) % n];
-        return std::sqrt(dot(way, way));
-    };
-    const double shortEdge = 0.01, cos30 = 0.8660254;
-    for (int i = 0; i < n; i++) {
-        const Vec2 &a = arriving[i], &b = leaving[i];
-        Vec2 move = mitre(a, b);
-        // A doubled corner that opens outward: each point moves with its own edge, and the two ways cross.
-        if (d >= 0 && cross(a, b) < 0 && dot(a, b) < cos30) {
-            if (edgeLength(i - 1) < shortEdge)
-                move = rightOf(b);
-            else if (edgeLength(i) < shortEdge)
-                move = rightOf(a);
-        }
-        out[i] = ring[i] + move * d;
-    }
-    if (d <= 0 || n < 3)
-        return;
-
-    // What lies too near to the ring has passed through what came from elsewhere.
-    const EdgeFinder edges(ring);
-    const double near = 0.999 * d;
-    Array<char> valid(n), halfway(n);
-    int first = -1;
-    for (int i = 0; i < n; i++) {
-        valid.append(edges.firstNear(out[i], near) < 0);
-        if (valid[i] && first < 0)
-            first = i;
-    }
-    if (first < 0) {
-        for (int i = 0; i < n; i++) {
-            const Vec2 &a = arriving[i], &b = leaving[i];
-            if (cross(a, b) >= std::sin(-0.1745329277777778) || edgeLength(i) >= shortEdge || dot(a, b) > 0.9999)
-                continue;
-            const Vec2 p = ring[i] + mitre(a, b) * d;
-            if (edges.firstNear(p, near) >= 0)
-                continue;
-            first = (i + 1) % n;
-            out[i] = out[first] = p;
-            valid[i] = valid[first] = true;
-        }
-        if (first < 0) {
-            Vec2 centre;
-            for (const Vec2& p : ring)
-                centre = centre + p * (1.0 / n);
-            std::fill(out.begin(), out.end(), centre);
-            return;
-        }
-    }
-    for (int i = 0; i < n; i++) {
-        const int next = (i + 1) % n;
-        halfway.append(!valid[i] && !valid[next] && edges.firstNear((out[i] + out[next]) * 0.5, near) >= 0);
-    }
-    for (int k = first; k < first + n;) {
-        const int i = k % n, previous = (k + n - 1) % n;
-        if (valid[i] || (!valid[previous] && halfway[previous])) {
-            k++;
-            continue;
-        }
-        // From a good place towards this point, as far as nothing is near.
-        const Vec2 from = valid[previous] ? out[previous] : (out[previous] + out[i]) * 0.5, way = out[i] - from;
-        double low = 0, high = 1;
-        int found = -1;
-        while (high - low > 0.001) {
-            const double middle = (low + high) / 2;
-            const Vec2 p = from + way * middle;
-            if (found < 0 || !edges.isNear(found, p, near)) {
-                const int other = edges.firstNear(p, near);
-                if (other < 0) {
-                    low = middle;
-                    continue;
-                }
-                found = other;
-            }
-            high = middle;
-        }
-        int end = k + 1;
-        while (end < k + n && !valid[end % n] && halfway[(end - 1) % n])
-            end++;
-        const int gap = std::abs(end - (found + 1)) % n;
-        if (std::min(gap, n - gap) > 5) {
-            k++;
-            continue;
-        }
-        for (int j = k; j < end; j++)
-            out[j % n] = from + way * low;
-        k = end;
-    }
+    movePoints(ring, arriving, leaving, distance, out);
+    if (distance > 0 && ring.count() >= 3)
+        FoldMender(ring, distance, out).mend(arriving, leaving);
 }

@@ -65,18 +65,22 @@ static void withFont(HFONT font, Use use)
     ReleaseDC(nullptr, context);
 }
 
+HFONT TextAttr::createFont(int pixels) const
+{
+    const int place = appLinks.findFont ? appLinks.findFont(name, nullptr) : -1;
+    const FontRecord* record = appLinks.fontRecord && place >= 0 ? appLinks.fontRecord(place) : nullptr;
+    return record ? CreateFont(-pixels, 0, 0, 0, record->weight, record->italic, FALSE, FALSE, DEFAULT_CHARSET,
+                               OUT_DEFAULT_PRECIS, CLIP_DEFAULT_PRECIS, DEFAULT_QUALITY, DEFAULT_PITCH, record->family)
+                  : nullptr;
+}
+
 HFONT TextAttr::rebuildGdiFont()
 {
     if (gdiFont)
         DeleteObject(gdiFont);
-    gdiFont = nullptr;
-    const int place = appLinks.findFont ? appLinks.findFont(name, nullptr) : -1;
-    const FontRecord* record = appLinks.fontRecord && place >= 0 ? appLinks.fontRecord(place) : nullptr;
-    if (!record)
+    gdiFont = createFont(int(std::clamp(size, 0.0, 10000.0)));
+    if (!gdiFont)
         return nullptr;
-    gdiFont = CreateFont(-int(std::clamp(size, 0.0, 10000.0)), 0, 0, 0, record->weight, record->italic, FALSE, FALSE,
-                         DEFAULT_CHARSET, OUT_DEFAULT_PRECIS, CLIP_DEFAULT_PRECIS, DEFAULT_QUALITY, DEFAULT_PITCH,
-                         record->family);
     withFont(gdiFont, [this](HDC context) {
         TEXTMETRIC metrics;
         if (!GetTextMetrics(context, &metrics))

@@ -30,9 +30,10 @@ public:
     bool equals(const TextAttr& other) const; // index and GDI font don't count
 
     double effectiveLeading() const;
-    double leadingForDisplay() const; // the same, but an automatic one below 0
-    HFONT rebuildGdiFont();           // from name and size; null without a catalogue
-    int emWidth();                    // rebuilds the font and measures the letter M
+    double leadingForDisplay() const;   // the same, but an automatic one below 0
+    HFONT createFont(int pixels) const; // the caller deletes it; null without a catalogue
+    HFONT rebuildGdiFont();             // from name and size
+    int emWidth();                      // rebuilds the font and measures the letter M
 
     char name[256] = "Times New Roman"; // the font's name in the catalogue
     int index = 0;                      // and its place there

@@ -11,8 +11,8 @@
 #include <memory>
 
 struct TextLine {
-    int offsetX = 0; // by the alignment
-    int width = 0;
+    double offsetX = 0; // by the alignment
+    double width = 0;
     int height = 0; // ascent and depth
     int ascent = 0;
     int depth = 0; // descent and external leading

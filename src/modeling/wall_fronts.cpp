@@ -80,6 +80,8 @@ public:
         }
         for (int i = 0; i < m_walls.count(); i++)
             widen(i, m_tops[i]);
+        m_tree.reset(); // the rest is kept as long as the object
+        m_corners.release();
     }
 
     // The wall that leaves a point of a loop: none when the next point is at the same place.
@@ -400,6 +402,8 @@ private:
             levels[end] = closing > Tiny ? dot(wall.ahead, offset) / closing : 0;
             ends[end] = dot(wall.along, offset) + dot(wall.along, way) * levels[end];
         }
+        if (levels[0] <= 0 && levels[1] <= 0) // they move away from each other
+            return false;
         for (int end : {0, 1}) // beyond m_reach nothing moves any more
             if (levels[end] > m_reach && levels[1 - end] < m_reach)
                 ends[end] = ends[1 - end] +
@@ -634,9 +638,10 @@ Node nodeAbove(const Array<Node>& top, double x)
     return between(top[i], top[i + 1], width > 0 ? std::clamp((x - top[i].x) / width, 0.0, 1.0) : 0);
 }
 
-// The line through the nodes, with further ones where it passes a level.
+// The line through the nodes, with further ones where it passes a level, and without the corners beyond all of them.
 void addLevels(const Array<Node>& top, const Array<double>& levels, Array<Node>& out)
 {
+    const double last = levels.count() ? *levels.fromEnd(0) : 1e20;
     out.clear();
     out.append(top[0]);
     for (int i = 1; i < top.count(); i++) {
@@ -650,7 +655,8 @@ void addLevels(const Array<Node>& top, const Array<double>& levels, Array<Node>&
             node.level = level;
             out.append(node);
         }
-        out.append(b);
+        if (b.level <= last || i + 1 == top.count())
+            out.append(b);
     }
 }
 
@@ -708,6 +714,7 @@ void FaceWalls::follow(int loop, const Array<double>& outward, const Array<doubl
             point.place = ring[i] + (ring[next] - ring[i]) * t;
             point.normal = unit(normals[i] * (1 - t) + normals[next] * t);
             point.u = before + stop.x;
+            point.isAdded = stop.x > 0 && stop.x < l;
             for (int side : {0, 1}) {
                 const WallFronts* fronts = sides[side].fronts;
                 if (!fronts)

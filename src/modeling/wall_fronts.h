@@ -18,8 +18,9 @@ struct WallPoint {
     };
 
     Vec2 place;
-    Vec2 normal;  // away from the filled side
-    double u = 0; // the part of the loop's length that lies before it
+    Vec2 normal;          // away from the filled side
+    double u = 0;         // the part of the loop's length that lies before it
+    bool isAdded = false; // on an edge of the loop
     Path outward, inward;
 };
 
@@ -39,7 +40,8 @@ public:
     double deepest() const; // how far some front got inward
 
     // The points of a loop, and more where fronts meet in front of an edge: at the corners of the lines in which they
-    // do, and where these lines pass one of the distances, which ascend. The first point comes again at the end.
+    // do, and where these lines pass one of the distances, which ascend. What lies beyond the last distance counts only
+    // when there is none. The first point comes again at the end.
     void follow(int loop, const Array<double>& outward, const Array<double>& inward, Array<WallPoint>& points) const;
 
 private:

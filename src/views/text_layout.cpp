@@ -4,9 +4,12 @@
 #include "ui/picture.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 
 static const int margin = 5; // of the wrap width, kept free on the right
+// Fonts have widths in whole pixels, up to 4 % of the size for small text. So all are measured at this one.
+static const int measuredSize = 1600;
 
 // ---- Measuring
 
@@ -18,6 +21,10 @@ namespace
 class Ruler
 {
 public:
+    Ruler() = default;
+    Ruler(const Ruler&) = delete;
+    ~Ruler() { DeleteObject(m_font); }
+
     // A line as it is with a character of this attribute alone, but for its width.
     const TextLine& lineWith(const TextAttr& attr)
     {
@@ -34,29 +41,35 @@ public:
         m_line.depth = metrics.tmDescent + metrics.tmExternalLeading;
         m_line.height = m_line.ascent + m_line.depth;
         m_line.leading = attr.effectiveLeading();
+        DeleteObject(m_font);
+        m_font = attr.gdiFont ? attr.createFont(measuredSize) : nullptr;
+        if (m_font)
+            SelectObject(m_screen.dc(), m_font);
         return m_line;
     }
 
-    int advance(const TextAttr& attr, int code)
+    double advance(const TextAttr& attr, int code)
     {
         lineWith(attr);
         Advance& known = m_advances[code % std::size(m_advances)];
         if (known.code != code) {
             int width = 0;
-            if (attr.gdiFont)
+            if (m_font)
                 GetCharWidth32W(m_screen.dc(), UINT(code), UINT(code), &width);
-            known = {code, int(width * attr.widthScale / 100)};
+            known = {code, width * attr.size / measuredSize * attr.widthScale / 100};
         }
         return known.width;
     }
 
 private:
     qvDevice m_screen;
-    const TextAttr* m_attr = nullptr; // whose font is selected
+    const TextAttr* m_attr = nullptr;
+    HFONT m_font = nullptr; // of m_attr, in the measured size
     TextLine m_line;
 
     struct Advance {
-        int code = -1, width = 0;
+        int code = -1;
+        double width = 0;
     } m_advances[256]; // of the characters last seen, by the low byte of the code
 };
 
@@ -79,7 +92,7 @@ void breakLines(TextBlock& block, Array<TextLine>& lines, int maxWidth, const Te
     lines.clear();
     TextLine line = ruler.lineWith(count ? *block.attrAt(0) : defaultAttr);
     line.hardBreak = true;
-    int solidWidth = 0; // without the white space at the end
+    double solidWidth = 0; // without the white space at the end
     const auto startLine = [&](const TextLine& next) {
         line.width = solidWidth;
         lines.append(line);
@@ -125,7 +138,7 @@ void breakLines(TextBlock& block, Array<TextLine>& lines, int maxWidth, const Te
         for (; i < count && !block.chars[i].isSpace(); i++) {
             raise(word, ruler.lineWith(*block.attrAt(i)));
             block.chars[i].width = widthOf(i);
-            word.width = int(word.width + block.chars[i].width);
+            word.width += block.chars[i].width;
         }
         word.leading = int(word.leading);
         if (word.firstChar != line.firstChar && line.width + word.width > maxWidth - margin) {
@@ -147,23 +160,19 @@ static void justifyRange(int maxWidth, Array<TextChar>& chars, int first, int la
 {
     while (last >= first && chars[last].isSpace())
         last--;
-    int spaces = 0, total = 0;
+    int spaces = 0;
+    double total = 0;
     for (int i = first; i <= last; i++) {
         spaces += chars[i].isSpace();
-        total = int(total + chars[i].width);
+        total += chars[i].width;
     }
     const int gaps = spaces ? spaces : forceAll ? last - first : 0;
-    const double extra = gaps ? double(maxWidth - total - margin) / gaps : 0;
+    const double extra = gaps ? (maxWidth - total - margin) / gaps : 0;
     if (total == 0 || (!spaces && extra < 0))
         return;
-    double exact = 0;
-    int given = 0;
     for (int i = first; i < last; i++)
-        if (!spaces || chars[i].isSpace()) {
-            exact += extra;
-            chars[i].width += int(exact) - given;
-            given = int(exact);
-        }
+        if (!spaces || chars[i].isSpace())
+            chars[i].width += extra;
 }
 
 static void drawCharacter(const TextDrawing& drawing, const TextAttr& attr, int code, int x, int baseline)
@@ -212,13 +221,14 @@ void placeCharacters(TextBlock& block, Array<TextLine>& lines, int maxWidth, con
         const bool isLast = k + 1 == lines.count();
         const int end = isLast ? block.charCount() : lines[k + 1].firstChar;
         const TextAttr* first = block.attrAt(line.firstChar);
-        const int alignment = (first ? first : &defaultAttr)->alignment, room = maxWidth - line.width - margin;
+        const int alignment = (first ? first : &defaultAttr)->alignment;
+        const double room = maxWidth - line.width - margin;
         line.offsetX = alignment == AlignCenter ? room / 2 : alignment == AlignRight ? room : 0;
         if (alignment == AlignJustifyAll || (alignment == AlignJustify && !isLast && !lines[k + 1].hardBreak))
             justifyRange(maxWidth, block.chars, line.firstChar, end - 1, alignment == AlignJustifyAll);
 
         baseline += int(line.leading);
-        int x = line.offsetX;
+        double x = line.offsetX;
         for (int i = line.firstChar; i < end; i++) {
             TextChar& character = block.chars[i];
             const TextAttr& attr = *block.attrAt(i);
@@ -228,9 +238,9 @@ void placeCharacters(TextBlock& block, Array<TextLine>& lines, int maxWidth, con
             character.baseY = baseline - line.leading;
             character.baseShift = baseline - shifted;
             if (drawing && !character.isSpace())
-                drawCharacter(*drawing, attr, character.code, x - drawing->scrollX + margin,
+                drawCharacter(*drawing, attr, character.code, int(std::lround(x)) - drawing->scrollX + margin,
                               shifted + drawing->offsetY - drawing->scrollY + margin);
-            x = int(x + character.width);
+            x += character.width;
         }
     }
 }

@@ -197,6 +197,21 @@ TEST_F(TextObjects, MirroredTextStaysMirrored)
     }
 }
 
+// A character without a width of its own
+TEST_F(TextObjects, AccentsStandOverTheirLetter)
+{
+    const TextAttr attr = textAttr("DejaVu Sans", 100, AlignLeft);
+    TextBlock* text = typeText("e", attr, false);
+    editText(*text, [&](TextBlock& edited) { edited.insertChar(1, 0x301, attr); });
+    ASSERT_EQ(scene().objectCount(), 2);
+    const Box3 letter = scene().objectAt(0)->qualityWorldBounds(PreviewQuality);
+    const Box3 accent = scene().objectAt(1)->qualityWorldBounds(PreviewQuality);
+    EXPECT_GT(accent.ymax, accent.ymin + 5);
+    EXPECT_GT(accent.ymin, letter.ymax);
+    EXPECT_GT(accent.xmin, letter.xmin);
+    EXPECT_LT(accent.xmax, letter.xmax);
+}
+
 TEST_F(TextObjects, DeletedLettersLeaveTheirText)
 {
     typeText("A B\rCA", sans(), false);

@@ -21,7 +21,7 @@ public:
     {
         m_object.geometryBounds(PreviewQuality);
         std::string computed;
-        for (const char* name : {"PreviewFace", "PreviewCaps", "PreviewGeometry", "PreviewBounds"}) {
+        for (const char* name : {"PreviewFace", "PreviewCaps", "PreviewSides", "PreviewGeometry", "PreviewBounds"}) {
             const int stamp = m_object.findPort(name)->changeStamp();
             if (std::exchange(m_stamps[name], stamp) != stamp)
                 computed += std::string(computed.empty() ? "" : " ") + (name + 7);
@@ -53,7 +53,8 @@ TEST(ExtrudedObject, ComputesOnlyWhatChanged)
          ""},
         {"other qualities", [&] { object.geometry(FinalQuality), object.geometry(FlatQuality); }, ""},
         {"depth", [&] { style.setDepth(30); }, "Caps Geometry Bounds"},
-        {"bevel", [&] { style.setPerimProfile("bevel"); }, "Geometry Bounds"},
+        {"bevel", [&] { style.setPerimProfile("bevel"); }, "Sides Geometry Bounds"},
+        {"bevel's scale", [&] { style.setPerimXScale(1.05); }, "Geometry Bounds"}, // the sides reach that far
         {"bevel's outline", [&] { scene.findProfile("bevel")->touch(); }, "Geometry Bounds"},
         {"material", [&] { style.setMaterial(0, "defaultMtl", true); }, ""},
         {"intervals in place",
@@ -62,11 +63,12 @@ TEST(ExtrudedObject, ComputesOnlyWhatChanged)
              style.bumpCounter(1);
          },
          "Geometry Bounds"},
-        {"smoothness", [&] { object.setSmoothnessPreview(40); }, "Face Caps Geometry Bounds"},
-        {"outline", [&] { scene.findProfile("frame")->touch(); }, "Face Caps Geometry Bounds"},
+        {"smoothness", [&] { object.setSmoothnessPreview(40); }, "Face Caps Sides Geometry Bounds"},
+        {"outline", [&] { scene.findProfile("frame")->touch(); }, "Face Caps Sides Geometry Bounds"},
         {"no sides", [&] { style.setPartEnabled(false, PerimeterPart | HolePart); }, "Geometry Bounds"},
         {"bevel that isn't seen", [&] { style.setPerimProfile("flat sides"); }, ""},
-        {"other style", [&] { new ObjectXStyle(&scene, "later"), object.setStyle("later"); }, "Caps Geometry Bounds"},
+        {"other style", [&] { new ObjectXStyle(&scene, "later"), object.setStyle("later"); },
+         "Caps Sides Geometry Bounds"},
     };
     for (const auto& step : steps) {
         step.change();
@@ -88,8 +90,8 @@ TEST(ExtrudedObject, SharedProfilesServeSeveralSettings)
         EXPECT_EQ(second.take(), "");
     }
     scene.findProfile("frame")->touch();
-    EXPECT_EQ(first.take(), "Face Caps Geometry Bounds");
-    EXPECT_EQ(second.take(), "Face Caps Geometry Bounds");
+    EXPECT_EQ(first.take(), "Face Caps Sides Geometry Bounds");
+    EXPECT_EQ(second.take(), "Face Caps Sides Geometry Bounds");
 }
 
 TEST(ExtrudedObject, FollowsItsReferences)
@@ -170,6 +172,64 @@ TEST(ExtrudedObject, MaterialsFollowTheIntervals)
     EXPECT_EQ(seen["steel"].second, 8);
     EXPECT_GT(seen["gold"].first, seen["steel"].first);
     EXPECT_TRUE(scene.object->needsBackFaces(false)); // open
+
+    // A hole's own bands
+    Array<MaterialInterval> whole;
+    whole.append({0, 1, 2});
+    for (bool tracked : {true, false}) {
+        style.setTrackProperties(tracked);
+        style.setHoleIntervals(-1, whole);
+        mesh = scene.object->geometry(PreviewQuality);
+        int steel = 0;
+        for (const PackedPolygon& polygon : mesh->polygons)
+            steel += polygon.group == 2;
+        EXPECT_EQ(steel, tracked ? 8 : 4 + 4);
+        EXPECT_EQ(mesh->polygonCount(), tracked ? 16 : 8 + 4);
+    }
+}
+
+// A small outline that fills the picture is as round as a large one.
+TEST(ExtrudedObject, SmallOutlinesAreRound)
+{
+    ExtrudedScene scene;
+    const double k = 0.5523; // handles of a quarter circle
+    int corners[2];
+    for (int small : {0, 1}) {
+        const double r = small ? 5 : 30;
+        CompositeCurve2 circle;
+        for (const Vec2& p : {Vec2{1, 0}, {0, 1}, {-1, 0}, {0, -1}}) {
+            const Vec2 next = {-p.y, p.x};
+            Curve2& quarter = circle.curves[circle.curves.addOne()];
+            quarter.type = Curve2::Bezier;
+            for (const Vec2& q : {p, p + next * k, next + p * k, next})
+                quarter.appendPoint(r * q.x, r * q.y);
+            quarter.updateLength();
+        }
+        circle.detectJoins();
+        makeProfile(&scene, small ? "small" : "large", outlineOf({circle}));
+        scene.object->setProfile(small ? "small" : "large");
+        corners[small] = scene.object->geometry(FlatQuality)->vertexCount();
+    }
+    EXPECT_GT(corners[0], 8);
+    EXPECT_NEAR(corners[1], corners[0], 2);
+}
+
+TEST(ExtrudedObject, TilesHaveALeastSize)
+{
+    ExtrudedScene scene;
+    ObjectX& object = *scene.object;
+    object.setMeshingOn(true);
+    int polygons = 0;
+    for (double size : {1.0, 0.001}) {
+        object.setDraftTileResolution(size, size);
+        object.setDraftEdgeMeshing(size);
+        const int count = object.geometry(PreviewQuality)->polygonCount();
+        EXPECT_EQ(count, polygons ? polygons : count);
+        polygons = count;
+    }
+    double width, height, edge;
+    object.draftMeshing(width, height, edge);
+    EXPECT_EQ(width, 0.001); // stored as it was given
 }
 
 TEST(ExtrudedObject, LettersAreAsWideAsTheirPlace)
@@ -276,9 +336,9 @@ TEST(ProfileSequence, ShowsOneProfileByTheFrame)
     setProfileSequenceFrame(7);
     EXPECT_EQ(computations.take(), "");
     setProfileSequenceFrame(8);
-    EXPECT_EQ(computations.take(), "Face Caps Geometry Bounds");
+    EXPECT_EQ(computations.take(), "Face Caps Sides Geometry Bounds");
     scene.findProfile("layer1")->touch();
-    EXPECT_EQ(computations.take(), "Face Caps Geometry Bounds");
+    EXPECT_EQ(computations.take(), "Face Caps Sides Geometry Bounds");
     scene.findProfile("layer0")->touch(); // not shown
     EXPECT_EQ(computations.take(), "");
     delete scene.findProfile("layer1");

@@ -2,11 +2,13 @@
 #include "../tools/letter_meshes.h"
 #include "installed_fonts.h"
 
+#include "core/place_finder.h"
 #include "modeling/wall_fronts.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <map>
 
 namespace
 {
@@ -54,6 +56,26 @@ Body measure(const PackedObjDB& mesh)
         }
     }
     return body;
+}
+
+// The length of all edges that have no neighbour: 0 for a closed body. Corners that lie together count as one.
+double openLength(const PackedObjDB& mesh)
+{
+    PlaceFinder places(mesh.vertices);
+    std::map<std::pair<int, int>, int> surplus; // how many more run forward than back
+    for (const PackedPolygon& polygon : mesh.polygons)
+        for (int i = 0; i < polygon.count; i++) {
+            const int a = places.placeOf(mesh.indices[polygon.firstIndex + i]);
+            const int b = places.placeOf(mesh.indices[polygon.firstIndex + (i + 1) % polygon.count]);
+            surplus[std::minmax(a, b)] += a < b ? 1 : -1;
+        }
+    double sum = 0;
+    for (const auto& [ends, count] : surplus) {
+        const PackedVertex &a = mesh.vertices[ends.first], &b = mesh.vertices[ends.second];
+        if (ends.first != ends.second)
+            sum += std::abs(count) * length(Vec3(b.x - a.x, b.y - a.y, b.z - a.z));
+    }
+    return sum;
 }
 
 std::vector<std::string> fontsForBevels()
@@ -132,6 +154,20 @@ TEST(Letters, BevelsAreClosedAndStandOut)
             }
         }
     }
+}
+
+// Caps and walls share their corners, also in the notches where walls meet.
+TEST(Letters, NoEdgeIsOpen)
+{
+    for (const BuiltInBevel& bevel : builtInBevels())
+        for (const std::string& path : fontsForBevels()) {
+            if (bevel.name != "Bevel, Medium")
+                continue;
+            const Quorvane::Font font(FontFileKind::TrueType, "", path.c_str(), nullptr);
+            for (int code = 33; code < 127; code++)
+                EXPECT_LT(openLength(extrude(letterFace(font, code), bevelCurves(bevel.outline))), 0.001)
+                    << path << " " << char(code);
+        }
 }
 
 TEST(Letters, LongOutlinesAreSweptWhole)
