@@ -22,6 +22,7 @@
 #include "managers/undo.h"
 #include "panels/render_window.h"
 #include "render/texture.h"
+#include "scene/image_file.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
@@ -152,9 +153,14 @@ bool QuorvaneApp::runWindow(const char* title, bool modal)
     qvFrameWindow& window = *frames.frameWindow;
     const SceneX* scene = sceneManager->currentScene.get();
     setSceneTitle("", title ? title : modeFlag && scene ? scene->name() : productName);
+    for (int i = 0; scene && i < scene->imageFileCount(); i++)
+        scene->imageFileAt(i)->missing = 0; // nobody could be asked where they are
+    sceneManager->loadSwatchBins(true);
     sceneManager->afterSceneLoad(true); // lays out the panels and fills them, so that nobody sees them empty
     frames.showFrameWindow();
     window.focus();
+    pumpPendingMessages(); // the views are painted before anything is asked
+    sceneManager->checkForUpdates();
     if (modal)
         runModal(window);
     else

@@ -15,7 +15,6 @@
 #include "core/temporarily.h"
 #include "managers/camera_manager.h"
 #include "managers/default_scene.h"
-#include "managers/letters.h"
 #include "managers/object_manager.h"
 #include "managers/panel_calls.h"
 #include "managers/scene_manager.h"
@@ -24,7 +23,6 @@
 #include "managers/track_manager.h"
 #include "managers/undo.h"
 #include "modeling/extruded_object.h"
-#include "modeling/text_block.h"
 #include "render/scene_renderer.h"
 #include "scene/image_map.h"
 #include "scene/scene.h"
@@ -312,8 +310,6 @@ void VolmoSceneManager::afterSceneLoad(bool rebuildUi)
     qvFrameWindow* window = app.frameManager ? app.frameManager->frameWindow : nullptr;
     const bool isOldFormat = std::exchange(m_formatMajor, 4) <= 3;
 
-    for (int i = 0; i < currentScene->textBlockCount(); i++)
-        takeReadText(*currentScene->textBlockAt(i));
     if (isOldFormat)
         moveOldObjects();
     if (tracks)

@@ -5,6 +5,7 @@
 #include "app/app.h"
 #include "core/file_stream.h"
 #include "managers/default_scene.h"
+#include "managers/letters.h"
 #include "managers/member_copy.h"
 #include "managers/member_names.h"
 #include "modeling/character_profile.h"
@@ -22,6 +23,8 @@ bool readSceneBlock(CommandIO& io, SceneX& scene)
     const std::string path = file ? file->inputPath() : "";
     const int depth = io.blockStack().count(), result = io.readBlock(&scene);
     keepDefaultMembers(&scene);
+    for (int i = 0; i < scene.textBlockCount(); i++)
+        takeReadText(*scene.textBlockAt(i));
     if (!result && io.blockStack().count() == depth)
         return true;
     if (result && *commandMessage)

@@ -250,6 +250,27 @@ TEST_F(Filter, DamagedRecordsStayAsTheyAre)
     EXPECT_NE(read("kept").find("begin SceneX"), std::string::npos);
 }
 
+// OK replaces it, also one that can't be read.
+TEST_F(Filter, CancelLeavesTheStoredSceneAsItIs)
+{
+    std::string other = read("scene"); // as the program itself would not write it
+    other.insert(other.find("begin SceneX"), "\n\n");
+    const struct {
+        std::string scene, message;
+    } cases[] = {{other, ""}, {other.substr(0, other.size() / 2), "answer OK\n"}};
+    for (const auto& [scene, message] : cases) {
+        write("stored", scene);
+        write("cancel", message + "click text:Cancel");
+        write("ok", message + "click text:OK");
+        const std::string files = " --play 1 --record stored in.ppm out.ppm";
+        EXPECT_EQ(run("--script cancel" + files), Cancelled) << read("said");
+        EXPECT_TRUE(read("kept") == scene);
+        EXPECT_EQ(run("--script ok" + files), Done) << read("said");
+        EXPECT_NE(read("kept").find("end VolmoSceneManager"), std::string::npos);
+        EXPECT_FALSE(read("kept") == scene);
+    }
+}
+
 // A project left beside the plug-in gives a new user the settings, once.
 TEST_F(Filter, TakesItsFirstSettingsFromTheStartupProject)
 {
