@@ -4,6 +4,8 @@
 #include "imagehost/new_file.h"
 #include "imagehost/run.h"
 #include "imagehost/services.h"
+#include "platform/encoding.h"
+#include "platform/own.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -59,6 +61,15 @@ struct Options {
     bool replay = false, fresh = false;
     int depth = 0, planes = 0, mode = -1, repeat = 1;
 };
+
+std::string complaints;
+
+// To the terminal at once, and at the end in a box for those who started the program from the desktop.
+void complain(const std::string& text)
+{
+    fprintf(stderr, "%s\n", text.c_str());
+    complaints += (complaints.empty() ? "" : "\n") + text;
+}
 
 [[noreturn]] void wrongUse(const std::string& why)
 {
@@ -231,14 +242,14 @@ bool keepScene(const std::string& scene, const fs::path& place, const fs::path& 
         saveScene(scene, place);
         return true;
     } catch (const std::runtime_error& error) {
-        fprintf(stderr, "%s\n", error.what());
+        complain(error.what());
     }
     std::error_code ignored;
     for (const fs::path& folder : {resultFolder, fs::temp_directory_path(ignored)})
         try {
             const std::string rescued = freeName(folder, place.stem(), ".qvscene");
             saveScene(scene, rescued);
-            fprintf(stderr, "The scene is in %s instead. --record takes it from there.\n", rescued.c_str());
+            complain("The scene is in " + rescued + " instead. --record takes it from there.");
             break;
         } catch (const std::runtime_error&) {
         }
@@ -299,7 +310,7 @@ ExitCode run(Options& options)
     const RunSettings& settings = options.run;
     const Plugin plugin = loadPlugin(options.plugin);
     if (!plugin.takes(settings.mode)) {
-        fprintf(stderr, "The plug-in doesn't take pictures of mode %d.\n", settings.mode);
+        complain("The plug-in doesn't take pictures of mode " + std::to_string(settings.mode) + ".");
         return Failed;
     }
 
@@ -329,11 +340,21 @@ ExitCode run(Options& options)
         saveImage(edited, result);
         fprintf(stderr, "%s\n", result.c_str());
     } else if (outcome.result != -128) {
-        fprintf(stderr, "The plug-in has failed with the code %d.\n", outcome.result);
+        complain("The plug-in has failed with the code " + std::to_string(outcome.result) + ".");
     }
     if (!sound)
-        fprintf(stderr, "The plug-in has kept or damaged memory of the host; --log shows more.\n");
+        complain("The plug-in has kept or damaged memory of the host; --log shows more.");
     return !sound ? Unsound : !kept ? WrongUse : !outcome.result ? Done : outcome.result == -128 ? Cancelled : Failed;
+}
+
+// A script is for the plug-in alone.
+void showComplaints(bool replay)
+{
+    if (complaints.empty() || replay || isatty(STDERR_FILENO) || !setting("QV_SCRIPT").empty() || !plat::interactive())
+        return;
+    std::string text;
+    plat::fromUtf8(complaints, text);
+    MessageBox(nullptr, text.c_str(), "3D Volumora", MB_OK);
 }
 
 }
@@ -345,13 +366,16 @@ int main(int count, char** words)
     stop.sa_handler = [](int) { interrupted = 1; };
     stop.sa_flags = SA_RESETHAND | SA_RESTART;
     sigaction(SIGINT, &stop, nullptr);
+    Options options;
+    ExitCode code = WrongUse;
     try {
-        Options options = readOptions(count, words);
-        return run(options);
+        options = readOptions(count, words);
+        code = run(options);
     } catch (const std::bad_alloc&) {
-        fprintf(stderr, "There is not enough memory for this picture.\n");
+        complain("There is not enough memory for this picture.");
     } catch (const std::exception& error) {
-        fprintf(stderr, "%s\n", error.what());
+        complain(error.what());
     }
-    return WrongUse;
+    showComplaints(options.replay);
+    return code;
 }

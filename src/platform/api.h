@@ -137,7 +137,8 @@ enum : UINT {
     WM_RBUTTONDBLCLK = 0x0206,
     WM_MBUTTONDOWN = 0x0207,
     WM_MBUTTONUP = 0x0208,
-    WM_MBUTTONDBLCLK = 0x0209
+    WM_MBUTTONDBLCLK = 0x0209,
+    WM_MOUSEWHEEL = 0x020A // to the window under the pointer; 120 for each step in the upper half of wParam
 };
 
 // Virtual keys; letters and digits are their upper-case characters

@@ -3,6 +3,7 @@
 #include "platform/encoding.h"
 
 #include <algorithm>
+#include <strings.h>
 
 namespace plat
 {
@@ -41,6 +42,8 @@ void List::addTo(Form& form, int id, const RECT& place)
     canvas->paint = [this](HDC context, const RECT& area) { paint(context, area); };
     canvas->mouse = [this](UINT message, POINT at) { mouse(message, at); };
     canvas->key = [this](WPARAM code) { key(code); };
+    canvas->typed = [this](char character) { type(character); };
+    canvas->wheel = [this](int steps) { scrollTo(m_scroll - 3 * steps * kRow); };
     m_window = form.addCanvas(id, place, std::move(canvas), true);
 }
 
@@ -137,11 +140,22 @@ void List::key(WPARAM code)
     case VK_END:
         return choose(count - 1);
     }
-    // The next name that begins with the letter or digit.
-    for (int i = 1; i <= count; ++i) {
-        int row = (m_selected + i + count) % count;
-        char first = m_rows[size_t(row)].text[0];
-        if (WPARAM(first >= 'a' && first <= 'z' ? first - 32 : first) == code)
+}
+
+// Chooses the next name that begins with what was typed within a second. The chosen one stays while it still fits.
+void List::type(char character)
+{
+    const DWORD now = GetTickCount();
+    if (now - m_typedAt > 1000)
+        m_typed.clear();
+    m_typedAt = now;
+    m_typed += character;
+    const int count = int(m_rows.size()), first = m_typed.size() > 1 ? 0 : 1;
+    for (int i = first; i < first + count; ++i) {
+        const int row = (std::max(m_selected, first - 1) + i) % count;
+        std::string name;
+        fromUtf8(m_rows[size_t(row)].text, name);
+        if (!strncasecmp(name.c_str(), m_typed.c_str(), m_typed.size()))
             return choose(row);
     }
 }

@@ -27,6 +27,7 @@ private:
     void paint(HDC, const RECT&);
     void mouse(UINT message, POINT);
     void key(WPARAM);
+    void type(char);
     int height() const;
     int mostScroll() const;
     RECT thumb() const;
@@ -37,6 +38,8 @@ private:
     std::vector<Row> m_rows;
     int m_selected = -1, m_scroll = 0;
     int m_grip = -1; // where the thumb is held, from its top; -1: it isn't
+    std::string m_typed;
+    DWORD m_typedAt = 0;
 };
 
 class ChoiceButton

@@ -398,7 +398,14 @@ private:
         }
         if (m_chooser->save)
             return save(path);
-        if (GetFileAttributes(path.c_str()) == INVALID_FILE_ATTRIBUTES) {
+        auto exists = [](const std::string& file) {
+            return GetFileAttributes(file.c_str()) != INVALID_FILE_ATTRIBUTES;
+        };
+        if (!exists(path) && !hasExtension(name))
+            for (const std::string& extension : extensionsOf(patterns()))
+                if (exists(path + extension))
+                    return finish(path + extension);
+        if (!exists(path)) {
             showMessage(window(), "'" + nameOf(path) + "' was not found.", m_title, {"OK"});
             return;
         }

@@ -32,6 +32,7 @@ struct DrawObject {
 enum : int { DEFAULT_FONT = 13, EMPTY_BITMAP = 100 };
 
 HGDIOBJ addObject(std::unique_ptr<DrawObject>);
+bool isSelected(const Typeface&);                           // into a context; a stock font always counts
 DrawObject* objectOf(const void* handle, DrawObject::Kind); // null when dead, empty or of another kind
 
 struct Context {

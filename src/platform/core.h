@@ -117,6 +117,7 @@ struct Window {
     Window* parent = nullptr;          // null: a top-level window
     std::vector<Window*> children;     // topmost first
     HWND owner = nullptr;              // of a top-level window: the one that it stays above
+    HWND lastFocus = nullptr;          // of a top-level window: who inside it had the focus last
     bool dying = false;                // its destroy message has been sent
     RECT frame{};                      // in the parent's client area; of a top-level window on the screen
     Region invalid;                    // what must be repainted, in client coordinates, its edge too

@@ -66,6 +66,8 @@ public:
     void character(WPARAM code)
     {
         switch (code) {
+        case 1:
+            return select(0, m_text.size());
         case 3:
             return copy();
         case 24:
@@ -95,12 +97,13 @@ public:
     void key(WPARAM code)
     {
         size_t caret = m_edit.caret;
+        const bool byWords = GetKeyState(VK_CONTROL);
         switch (code) {
         case VK_LEFT:
-            caret = step(caret, -1);
+            caret = byWords ? wordBefore(caret) : step(caret, -1);
             break;
         case VK_RIGHT:
-            caret = step(caret, 1);
+            caret = byWords ? wordAfter(caret) : step(caret, 1);
             break;
         case VK_HOME:
             caret = lineStart(caret);
@@ -128,7 +131,6 @@ public:
     {
         size_t position = positionAt(at);
         if (message == WM_LBUTTONDBLCLK) {
-            auto isBlank = [&](size_t i) { return m_text[i] == ' ' || m_text[i] == '\r' || m_text[i] == '\n'; };
             size_t from = position, to = position;
             while (from > 0 && !isBlank(from - 1))
                 --from;
@@ -189,6 +191,24 @@ private:
         if (direction < 0)
             return at < 2 || m_text.compare(at - 2, 2, "\r\n") ? at - (at > 0) : at - 2;
         return at == m_text.size() ? at : at + (m_text.compare(at, 2, "\r\n") ? 1 : 2);
+    }
+
+    bool isBlank(size_t at) const { return strchr(" \r\n", m_text[at]); }
+    size_t wordBefore(size_t at) const
+    {
+        while (at > 0 && isBlank(at - 1))
+            at--;
+        while (at > 0 && !isBlank(at - 1))
+            at--;
+        return at;
+    }
+    size_t wordAfter(size_t at) const
+    {
+        while (at < m_text.size() && !isBlank(at))
+            at++;
+        while (at < m_text.size() && isBlank(at))
+            at++;
+        return at;
     }
 
     int widthOf(size_t from, size_t to) const

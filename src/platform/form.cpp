@@ -283,6 +283,14 @@ LRESULT staticProcedure(HWND handle, UINT message, WPARAM first, LPARAM second)
         if (canvas && canvas->key)
             canvas->key(first);
         return 0;
+    case WM_CHAR:
+        if (canvas && canvas->typed && first >= ' ' && first < 256)
+            canvas->typed(char(first));
+        return 0;
+    case WM_MOUSEWHEEL:
+        if (canvas && canvas->wheel)
+            canvas->wheel(int16_t(HIWORD(first)) / 120);
+        return 0;
     case WM_SETTEXT:
     case WM_SETFOCUS:
     case WM_KILLFOCUS:

@@ -21,6 +21,8 @@ struct Canvas : WindowData {
     std::function<void(HDC, const RECT&)> paint;
     std::function<void(UINT message, POINT)> mouse; // presses, moves with the button down, releases
     std::function<void(WPARAM)> key;                // it then takes part in the Tab order
+    std::function<void(char)> typed;
+    std::function<void(int steps)> wheel; // away from the user: above 0
 };
 
 // Measures of a form in pixels, and the grey of its ground.

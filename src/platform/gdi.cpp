@@ -3,6 +3,8 @@
 
 #include "platform/core.h"
 
+#include <algorithm>
+
 namespace plat
 {
 
@@ -82,6 +84,13 @@ HGDIOBJ addObject(std::unique_ptr<DrawObject> object)
 {
     DrawObject* added = object.get();
     return added->handle = objects().add(std::move(object));
+}
+
+bool isSelected(const Typeface& typeface)
+{
+    const std::vector<DrawObject*> all = objects().all();
+    return std::any_of(all.begin(), all.end(),
+                       [&](const DrawObject* o) { return o->typeface == &typeface && o->selections; });
 }
 
 DrawObject* objectOf(const void* handle, DrawObject::Kind kind)

@@ -103,7 +103,11 @@ public:
     PopupMenu(HMENU menu, HWND owner, POINT at) : m_owner(owner), m_root(menus().find(menu))
     {
         GetCursorPos(&m_start);
-        open(m_root, at, at.x);
+        // A menu that hangs on a button opens above it when there is no room below. Else it would lie under the
+        // pointer, and a click that slips would choose an item.
+        RECT button;
+        const bool hangs = GetWindowRect(owner, &button) && std::abs(at.y - button.bottom) <= 2;
+        open(m_root, at, at.x, hangs ? button.top : at.y);
         setKeyTarget(m_levels.front().window);
         SetCapture(m_levels.front().window);
     }
@@ -151,6 +155,9 @@ public:
         switch (message) {
         case WM_PAINT:
             paint(window);
+            break;
+        case WM_KILLFOCUS: // the user has gone to another program
+            m_closed = true;
             break;
         case WM_MOUSEMOVE:
             ClientToScreen(window, &at);
@@ -202,8 +209,9 @@ private:
 
     // ---- Levels
 
-    // `otherSide`: where the right edge goes when there is no room on the right.
-    void open(Menu* menu, POINT at, int otherSide)
+    // `otherSide`: where the right edge goes when there is no room on the right. `above`: where the lower edge goes
+    // when there is none below, unless the menu must begin at `at` or there is no room above either.
+    void open(Menu* menu, POINT at, int otherSide, int above)
     {
         Level level;
         level.menu = menu;
@@ -213,6 +221,8 @@ private:
         level.height = std::min<int>(level.height, screen.bottom - screen.top);
         if (at.x + level.width > screen.right)
             at.x = (otherSide < at.x ? otherSide : screen.right) - level.width;
+        if (above < at.y && at.y + level.height > screen.bottom && above - level.height >= screen.top)
+            at.y = above - level.height;
         at = {std::max(at.x, screen.left), std::max(std::min(at.y, screen.bottom - level.height), screen.top)};
         for (int i = 0; level.scrolls && i < level.count(); ++i)
             if (level.item(i).flags & MF_CHECKED)
@@ -339,7 +349,7 @@ private:
         POINT at{row.right, row.top - kBorder - kPadding}, left{row.left, 0};
         ClientToScreen(level.window, &at);
         ClientToScreen(level.window, &left);
-        open(submenu, at, left.x);
+        open(submenu, at, left.x, at.y);
     }
 
     void choose(Level& level)

@@ -35,7 +35,7 @@ enum SystemCursor { ArrowCursor = 32512, TextCursor = 32513, WaitCursor = 32514,
 struct WindowLook {
     enum Kind { Normal, Menu, Tip } kind = Normal; // a menu takes all mouse input while it is open
     Area client;                                   // on the screen, without the caption
-    bool caption = false, resizable = false, topmost = false;
+    bool caption = false, resizable = false, topmost = false, closable = true;
     std::string title;      // UTF-8
     OutletWindow owner = 0; // stays above this one
     const Picture* icon = nullptr;
@@ -59,6 +59,7 @@ public:
     virtual void pointerLeft(int x, int y) = 0; // is over none of our windows any more
     // `time`: milliseconds of any clock; two quick presses are a double click.
     virtual void buttonChanged(int virtualKey, bool down, int x, int y, uint32_t time) = 0;
+    virtual void wheelTurned(int steps, int x, int y) = 0; // away from the user: above 0
     virtual void keyChanged(const KeyChange&) = 0;
     virtual void closeRequested(OutletWindow) = 0;
     virtual void placed(OutletWindow, const Area& client) = 0; // moved or sized by the user

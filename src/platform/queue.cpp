@@ -1,7 +1,8 @@
 // Input, messages, focus, timers and the clock.
 //
 // Input waits in the queue as it came, with its place on the screen. Who gets it is decided when the program asks for
-// the message: a dialog that opened meanwhile gets the click, a window that took the mouse gets the release.
+// the message: a dialog that opened meanwhile gets the click, a window that took the mouse gets the release. A new
+// focus waits in the same queue, so what was typed before goes where it was typed, however slow the program is.
 #include "platform/core.h"
 #include "platform/encoding.h"
 #include "platform/own.h"
@@ -18,14 +19,19 @@
 
 using namespace plat;
 
+namespace plat
+{
+static void makeActive(Window*); // follows the user; activate() is for the program's own choice
+}
+
 namespace
 {
 
 using Keys = std::bitset<256>; // keys and buttons that are held
 
 struct Entry {
-    enum Source { Posted, Pointer, Keyboard } source = Posted;
-    MSG message{};
+    enum Source { Posted, Pointer, Keyboard, Focus } source = Posted;
+    MSG message{};       // of a new focus only its window; null: another program has it
     std::u16string text; // what a key types
     Keys keys;           // when it came; of what the program posts: those of the message that it was handling
 };
@@ -76,6 +82,11 @@ LPARAM packed(int x, int y)
     return LPARAM(uint32_t(uint16_t(y)) << 16 | uint16_t(x));
 }
 
+bool isFocus(const Entry& entry)
+{
+    return entry.source == Entry::Focus;
+}
+
 // ---- What an outlet or the script reports
 
 class Input : public OutletListener
@@ -111,6 +122,12 @@ public:
         UINT pressed = key == VK_LBUTTON ? WM_LBUTTONDOWN : key == VK_RBUTTON ? WM_RBUTTONDOWN : WM_MBUTTONDOWN;
         addMouse(down ? pressed : pressed + 1);
         waiting.back().message.time = time;
+    }
+    void wheelTurned(int steps, int x, int y) override
+    {
+        pointer = {x, y};
+        addMouse(WM_MOUSEWHEEL);
+        waiting.back().message.wParam |= WPARAM(uint16_t(steps * 120)) << 16;
     }
     void keyChanged(const KeyChange& change) override
     {
@@ -155,11 +172,10 @@ public:
             outlet().keyDown(key, down);
             held[key] = down;
         }
-        Window* w = id ? windowOf(HWND(id)) : nullptr;
-        if (id && !(w && w->enabled() && w->cls->kind == WindowLook::Normal))
-            w = windowOf(lastActive);
-        if (!id || (w && w->enabled() && w->visible()))
-            activate(w);
+        Entry entry;
+        entry.source = Entry::Focus;
+        entry.message.hwnd = HWND(id);
+        add(std::move(entry));
     }
     void exposed(OutletWindow id, const Area& area) override
     {
@@ -214,6 +230,7 @@ class DisplayOnly : public Input
     void pointerMoved(int, int) override {}
     void pointerLeft(int, int) override {}
     void buttonChanged(int, bool, int, int, uint32_t) override {}
+    void wheelTurned(int, int, int) override {}
     void keyChanged(const KeyChange&) override {}
     void focusChanged(OutletWindow) override {}
 };
@@ -225,6 +242,11 @@ void pollOutlet(int timeout)
 }
 
 // ---- From the queue to the program
+
+bool isButton(UINT message)
+{
+    return message >= WM_LBUTTONDOWN && message <= WM_MBUTTONDBLCLK;
+}
 
 // Each button has three messages in a row.
 enum ButtonPhase { Pressed, Released, DoubleClicked };
@@ -252,7 +274,7 @@ bool address(const Entry& entry, MSG& message)
         return false;
     message.hwnd = w->handle;
     message.lParam = packed(x, y);
-    if (message.message != WM_MOUSEMOVE && phaseOf(message.message) == Pressed && w->cls->style & CS_DBLCLKS &&
+    if (isButton(message.message) && phaseOf(message.message) == Pressed && w->cls->style & CS_DBLCLKS &&
         lastPress.window == w->handle && lastPress.message == message.message && message.time - lastPress.time <= 500 &&
         abs(message.pt.x - lastPress.at.x) <= 4 && abs(message.pt.y - lastPress.at.y) <= 4)
         message.message += DoubleClicked;
@@ -270,13 +292,29 @@ bool prepareMouse(const MSG& message)
         return isAlive(message.hwnd);
     }
     const ButtonPhase phase = phaseOf(message.message);
-    if (phase == Released)
+    if (!isButton(message.message) || phase == Released)
         return true;
     lastPress = phase == DoubleClicked ? Press() : Press{message.hwnd, message.message, message.time, message.pt};
     Window* top = capture ? nullptr : &windowOf(message.hwnd)->topLevel();
     if (top && top->cls->kind == WindowLook::Normal)
-        activate(top);
+        makeActive(top);
     return isAlive(message.hwnd);
+}
+
+// The display has given the focus to one of our windows, or to another program.
+void followFocus(HWND handle)
+{
+    Window* w = windowOf(handle);
+    if (!handle) {
+        makeActive(nullptr);
+        if (isAlive(keyTarget))
+            SendMessage(keyTarget, WM_KILLFOCUS, 0, 0);
+        return;
+    }
+    if (!w || !w->enabled() || w->cls->kind != WindowLook::Normal)
+        w = windowOf(lastActive);
+    if (w && w->enabled() && w->visible())
+        makeActive(w);
 }
 
 struct Filter {
@@ -291,13 +329,25 @@ struct Filter {
 
 bool takeQueued(MSG& out, const Filter& filter, bool remove)
 {
+    bool inputBefore = false; // that the filter leaves waiting
     for (size_t i = 0; i < waiting.size();) {
         MSG message = waiting[i].message;
+        if (waiting[i].source == Entry::Focus) {
+            if (inputBefore) {
+                i++;
+                continue;
+            }
+            waiting.erase(waiting.begin() + i);
+            followFocus(message.hwnd);
+            i = 0; // the queue may look quite different now
+            continue;
+        }
         if (!address(waiting[i], message)) {
             waiting.erase(waiting.begin() + i);
             continue;
         }
         if (!filter.takes(message)) {
+            inputBefore |= waiting[i].source != Entry::Posted;
             i++;
             continue;
         }
@@ -311,7 +361,8 @@ bool takeQueued(MSG& out, const Filter& filter, bool remove)
             typed = entry.text;
         if (entry.source != Entry::Pointer || prepareMouse(message))
             return true;
-        i = 0; // the queue may look quite different now
+        i = 0;
+        inputBefore = false;
     }
     return false;
 }
@@ -407,7 +458,7 @@ void setMouseWatcher(void (*watch)(HWND, UINT, POINT))
     mouseWatcher = watch;
 }
 
-void activate(Window* w)
+static void makeActive(Window* w)
 {
     const HWND next = w ? w->handle : nullptr, old = active;
     if (next == old)
@@ -423,11 +474,23 @@ void activate(Window* w)
     if (!w->visible() && !w->owner) // a dialog that sets the focus before it is shown
         w->owner = old;
     raise(*w);
-    outlet().takeFocus(OutletWindow(next));
+    if (std::none_of(waiting.begin(), waiting.end(), isFocus)) // else the user has gone on since
+        outlet().takeFocus(OutletWindow(next));
     SendMessage(next, WM_ACTIVATE, 1, reinterpret_cast<LPARAM>(old));
     // Its default processing takes the focus. If it didn't run, at least the old window gets no more keys.
     if (active == next && isAlive(focus) && &windowOf(focus)->topLevel() != windowOf(next))
         changeFocus(nullptr);
+}
+
+void activate(Window* w)
+{
+    if (!w || w->handle == active)
+        return makeActive(w);
+    // The program's choice comes after all that the user did, unless he is in another program by now.
+    const auto last = std::find_if(waiting.rbegin(), waiting.rend(), isFocus);
+    if (last != waiting.rend() && last->message.hwnd)
+        std::erase_if(waiting, isFocus);
+    makeActive(w);
 }
 
 void takeInputFrom(Window& w)
@@ -524,6 +587,7 @@ bool waitForMore()
             advanceClock(step);
         return step != UINT64_MAX;
     }
+    showChanges(); // also what the display has asked for since the last time
     if (outlet().hasDisplay())
         pollOutlet(int(std::min(timer, uint64_t(1000))));
     else if (timer != UINT64_MAX)
@@ -649,6 +713,7 @@ HWND SetFocus(HWND handle)
     Window* w = windowOf(handle);
     if (!w || !w->enabled())
         return nullptr;
+    w->topLevel().lastFocus = handle; // so that no other control gets it first
     if (w->topLevel().cls->kind == WindowLook::Normal)
         activate(&w->topLevel());
     if (isAlive(handle))

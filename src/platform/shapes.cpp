@@ -331,8 +331,8 @@ BOOL DrawFocusRect(HDC handle, const RECT* area)
     for (const RECT& side : outline.rects())
         forVisible(*context, side, [&](Surface& surface, int y, int left, int right) {
             for (int x = left; x < right; ++x)
-                if ((x - origin.x + y - origin.y) % 2 == 0)
-                    invertRow(surface, y, x, x + 1);
+                if ((x - origin.x + y - origin.y) % 2 == 0) // a middle grey inverted is the same grey
+                    surface.setPixel(x, y, surface.pixel(x, y) ^ 0x808080);
         });
     return TRUE;
 }

@@ -1,12 +1,13 @@
 // Texts: fonts at a size, their measures, and drawing with grey edges.
 //
 // All widths are whole pixels computed from the font's own units, never from hinted outlines, so a text measures the
-// same on every machine. Glyphs are drawn once per font and size and kept.
+// same on every machine. Glyphs are drawn once per font and size and kept, up to a limit.
 #include "platform/context.h"
 #include "platform/encoding.h"
 #include "platform/fonts.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <string_view>
@@ -45,6 +46,9 @@ struct Typeface {
 
 namespace
 {
+
+constexpr size_t kMostGlyphBytes = 20 << 20;
+size_t glyphBytes = 0;
 
 // ---- Fonts
 
@@ -262,8 +266,15 @@ const Glyph& Typeface::glyph(char32_t character) const
         glyph.cover.insert(glyph.cover.end(), bitmap.buffer + y * bitmap.pitch,
                            bitmap.buffer + y * bitmap.pitch + glyph.width);
     // Thin strokes fade on the grey grounds of the interface: half covered pixels get a little more.
+    static const auto strengthened = [] {
+        std::array<uint8_t, 256> table;
+        for (size_t cover = 0; cover < table.size(); cover++)
+            table[cover] = uint8_t(std::lround(255 * std::pow(double(cover) / 255.0, 0.8)));
+        return table;
+    }();
     for (uint8_t& cover : glyph.cover)
-        cover = uint8_t(std::lround(255 * std::pow(cover / 255.0, 0.8)));
+        cover = strengthened[cover];
+    glyphBytes += glyph.cover.size();
     return glyph;
 }
 
@@ -275,6 +286,13 @@ HFONT CreateFont(int height, int, int, int, int weight, DWORD italic, DWORD, DWO
                  const char* face)
 {
     static auto* made = new std::map<std::tuple<std::string, int, int, bool>, Typeface>;
+    if (glyphBytes > kMostGlyphBytes) // a size that is dragged makes a font for each step
+        for (auto& [key, typeface] : *made)
+            if (!isSelected(typeface)) {
+                for (const auto& [character, glyph] : typeface.glyphs)
+                    glyphBytes -= glyph.cover.size();
+                typeface.glyphs.clear();
+            }
     std::string name = toUtf8(face ? face : "");
     auto place = made->find({name, height, weight, italic != 0});
     if (place == made->end())

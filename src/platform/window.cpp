@@ -111,6 +111,7 @@ void showOnOutlet(Window& w)
     look.caption = (w.style & WS_CAPTION) == WS_CAPTION;
     look.resizable = w.style & WS_THICKFRAME;
     look.topmost = isTopmost(w);
+    look.closable = !(w.cls->style & CS_NOCLOSE);
     look.title = toUtf8(w.text);
     look.owner = OutletWindow(w.owner);
     look.icon = iconPicture(w.cls->icon);
@@ -722,8 +723,10 @@ LRESULT DefWindowProc(HWND handle, UINT message, WPARAM first, LPARAM second)
         return w->cls->background && FillRect(reinterpret_cast<HDC>(first), &client, w->cls->background);
     }
     case WM_ACTIVATE:
-        if (first == 1)
-            SetFocus(handle);
+        if (first == 1) {
+            const Window* last = windows.find(w->lastFocus);
+            SetFocus(last && last->isInside(*w) && last->visible() && last->enabled() ? last->handle : handle);
+        }
         return 0;
     case WM_SETCURSOR:
         SetCursor(w->cls->cursor);

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <chrono>
 #include <clocale>
+#include <cmath>
 #include <cstdlib>
 #include <cstring>
 #include <map>
@@ -107,6 +108,13 @@ int keyOf(KeySym sign)
 
 // ---- The outlet
 
+// Programs of today read from this setting how large the user wants them. Ours knows whole steps.
+int scaleOf(Display* display)
+{
+    const char* dotsPerInch = XGetDefault(display, "Xft", "dpi");
+    return dotsPerInch ? std::clamp(int(std::lround(atof(dotsPerInch) / 96)), 1, 8) : 1;
+}
+
 struct Shown {
     ::Window id = 0;
     XIC input = nullptr;
@@ -121,7 +129,7 @@ public:
     explicit X11Outlet(Display* display)
         : m_display(display), m_root(DefaultRootWindow(display)),
           m_visual(DefaultVisual(display, DefaultScreen(display))),
-          m_depth(DefaultDepth(display, DefaultScreen(display)))
+          m_depth(DefaultDepth(display, DefaultScreen(display))), m_scale(scaleOf(display))
     {
         XSetErrorHandler(reportError);
         // Without these two a broken connection ends the process, and the user's work with it.
@@ -163,6 +171,16 @@ public:
     bool fetchClipboard(std::string&) override;
 
 private:
+    // The layer's pixels are `m_scale` times as large as those of the display, on their way in and out.
+    int inner(int value) const { return value >= 0 ? value / m_scale : -((m_scale - 1 - value) / m_scale); }
+    Area inner(const Area& area) const // what it touches
+    {
+        return {inner(area.left), inner(area.top), inner(area.right + m_scale - 1), inner(area.bottom + m_scale - 1)};
+    }
+    Area outer(const Area& area) const
+    {
+        return {area.left * m_scale, area.top * m_scale, area.right * m_scale, area.bottom * m_scale};
+    }
     Atom atom(const char* name) { return XInternAtom(m_display, name, False); }
     void setProperty(::Window window, const char* name, Atom type, const std::vector<long>& values)
     {
@@ -183,6 +201,7 @@ private:
     void handle(XEvent&, OutletListener&);
     void handleKey(XKeyEvent&, OutletListener&);
     void reportFocus(OutletListener&);
+    void focusIsIn(OutletWindow);
     void answerSelection(const XSelectionRequestEvent&);
     Cursor makeCursor(const Picture&);
     void look(bool fresh);
@@ -193,6 +212,8 @@ private:
     const ::Window m_root;
     Visual* const m_visual;
     const int m_depth;
+    const int m_scale;
+    std::vector<uint32_t> m_enlarged;
     GC m_pen;
     ::Window m_private; // never shown; owns the clipboard
     XIM m_method = nullptr;
@@ -206,7 +227,8 @@ private:
 
     OutletWindow m_focus = 0, m_reportedFocus = 0, m_wantsFocus = 0;
     Clock::time_point m_focusLost;
-    bool m_left = false; // the pointer has left a window and entered no other of ours yet
+    unsigned long m_focusTakenAt = 0; // request number: older reports of the focus are out of date
+    bool m_left = false;              // the pointer has left a window and entered no other of ours yet
     int m_leftX = 0, m_leftY = 0;
 
     Clock::time_point m_looked{}; // when the state below was asked for
@@ -241,8 +263,9 @@ void X11Outlet::create(Shown& shown, const WindowLook& look)
     wanted.event_mask = KeyPressMask | KeyReleaseMask | ButtonPressMask | ButtonReleaseMask | PointerMotionMask |
                         EnterWindowMask | LeaveWindowMask | ExposureMask | StructureNotifyMask | FocusChangeMask |
                         KeymapStateMask;
-    shown.id = XCreateWindow(m_display, m_root, look.client.left, look.client.top, std::max(1, look.client.width()),
-                             std::max(1, look.client.height()), 0, m_depth, InputOutput, m_visual,
+    const Area client = outer(look.client);
+    shown.id = XCreateWindow(m_display, m_root, client.left, client.top, std::max(1, client.width()),
+                             std::max(1, client.height()), 0, m_depth, InputOutput, m_visual,
                              CWBackPixmap | CWBitGravity | CWOverrideRedirect | CWCursor | CWEventMask, &wanted);
     if (m_method)
         shown.input = XCreateIC(m_method, XNInputStyle, XIMPreeditNothing | XIMStatusNothing, XNClientWindow, shown.id,
@@ -263,12 +286,16 @@ void X11Outlet::describe(Shown& shown, const WindowLook& look)
     XSizeHints size{};
     size.flags = USPosition | PPosition | PSize | PWinGravity | (look.resizable ? 0 : PMinSize | PMaxSize);
     size.win_gravity = StaticGravity;
-    size.x = look.client.left;
-    size.y = look.client.top;
-    size.width = size.min_width = size.max_width = std::max(1, look.client.width());
-    size.height = size.min_height = size.max_height = std::max(1, look.client.height());
+    const Area client = outer(look.client);
+    size.x = client.left;
+    size.y = client.top;
+    size.width = size.min_width = size.max_width = std::max(1, client.width());
+    size.height = size.min_height = size.max_height = std::max(1, client.height());
     XSetWMNormalHints(m_display, shown.id, &size);
-    setProperty(shown.id, "_MOTIF_WM_HINTS", atom("_MOTIF_WM_HINTS"), {2, 0, look.caption, 0, 0});
+    enum { Functions = 1, Decorations = 2, Resize = 2, Move = 4, Minimize = 8, Maximize = 16, Close = 32 };
+    setProperty(shown.id, "_MOTIF_WM_HINTS", atom("_MOTIF_WM_HINTS"),
+                {Functions | Decorations, Resize | Move | Minimize | Maximize | (look.closable ? Close : 0),
+                 look.caption, 0, 0});
 
     auto owner = m_windows.find(look.owner);
     if (owner != m_windows.end())
@@ -305,8 +332,9 @@ void X11Outlet::place(OutletWindow window, const WindowLook& look)
         }
     } else if (old != look.client) {
         shown.placedAt = NextRequest(m_display);
-        XMoveResizeWindow(m_display, shown.id, look.client.left, look.client.top, std::max(1, look.client.width()),
-                          std::max(1, look.client.height()));
+        const Area client = outer(look.client);
+        XMoveResizeWindow(m_display, shown.id, client.left, client.top, std::max(1, client.width()),
+                          std::max(1, client.height()));
     }
 }
 
@@ -358,8 +386,18 @@ void X11Outlet::takeFocus(OutletWindow window)
     int revert;
     XGetInputFocus(m_display, &holder, &revert);
     // Never from another program.
-    if (holder == None || holder == PointerRoot || holder == m_root || windowOf(holder))
+    if (holder == None || holder == PointerRoot || holder == m_root || windowOf(holder)) {
+        m_focusTakenAt = NextRequest(m_display);
         XSetInputFocus(m_display, found->second.id, RevertToParent, CurrentTime);
+        focusIsIn(window);
+    }
+}
+
+void X11Outlet::focusIsIn(OutletWindow window)
+{
+    m_focus = window;
+    if (XIC input = m_windows[window].input)
+        XSetICFocus(input);
 }
 
 void X11Outlet::copy(OutletWindow window, const uint32_t* pixels, int stride, const Area& area)
@@ -367,9 +405,21 @@ void X11Outlet::copy(OutletWindow window, const uint32_t* pixels, int stride, co
     auto found = m_windows.find(window);
     if (found == m_windows.end())
         return;
+    Area from = area, to = outer(area);
+    if (m_scale > 1) {
+        from = {0, 0, to.width(), to.height()};
+        m_enlarged.resize(size_t(from.right) * size_t(from.bottom));
+        for (int y = 0; y < from.bottom; y++) {
+            const uint32_t* row = pixels + ptrdiff_t(area.top + y / m_scale) * stride + area.left;
+            for (int x = 0; x < from.right; x++)
+                m_enlarged[size_t(y) * size_t(from.right) + size_t(x)] = row[x / m_scale];
+        }
+        pixels = m_enlarged.data();
+        stride = from.right;
+    }
     XImage image{};
     image.width = stride;
-    image.height = area.bottom;
+    image.height = from.bottom;
     image.format = ZPixmap;
     image.data = const_cast<char*>(reinterpret_cast<const char*>(pixels));
     image.byte_order = image.bitmap_bit_order = LSBFirst;
@@ -377,16 +427,16 @@ void X11Outlet::copy(OutletWindow window, const uint32_t* pixels, int stride, co
     image.depth = m_depth;
     image.bytes_per_line = stride * 4;
     if (XInitImage(&image))
-        XPutImage(m_display, found->second.id, m_pen, &image, area.left, area.top, area.left, area.top, area.width(),
-                  area.height());
+        XPutImage(m_display, found->second.id, m_pen, &image, from.left, from.top, to.left, to.top, to.width(),
+                  to.height());
 }
 
 // ---- The screen
 
 bool X11Outlet::screenSize(int& width, int& height)
 {
-    width = DisplayWidth(m_display, DefaultScreen(m_display));
-    height = DisplayHeight(m_display, DefaultScreen(m_display));
+    width = DisplayWidth(m_display, DefaultScreen(m_display)) / m_scale;
+    height = DisplayHeight(m_display, DefaultScreen(m_display)) / m_scale;
     return true;
 }
 
@@ -405,7 +455,8 @@ bool X11Outlet::monitorAt(int x, int y, Area& found)
         for (CARD32 i = 0; i < reply.data00; i++) {
             xRectangle monitor;
             _XRead(m_display, reinterpret_cast<char*>(&monitor), sizeof monitor);
-            const Area area = {monitor.x, monitor.y, monitor.x + monitor.width, monitor.y + monitor.height};
+            const Area area = {inner(monitor.x), inner(monitor.y), inner(monitor.x + monitor.width),
+                               inner(monitor.y + monitor.height)};
             if (known || x < area.left || y < area.top || x >= area.right || y >= area.bottom)
                 continue;
             found = area;
@@ -417,12 +468,13 @@ bool X11Outlet::monitorAt(int x, int y, Area& found)
 
 bool X11Outlet::readScreen(const Area& area, uint32_t* pixels)
 {
-    XImage* image = XGetImage(m_display, m_root, area.left, area.top, area.width(), area.height(), AllPlanes, ZPixmap);
+    const Area from = outer(area);
+    XImage* image = XGetImage(m_display, m_root, from.left, from.top, from.width(), from.height(), AllPlanes, ZPixmap);
     if (!image)
         return false;
     for (int y = 0; y < area.height(); y++)
         for (int x = 0; x < area.width(); x++)
-            *pixels++ = XGetPixel(image, x, y) & 0xFFFFFF;
+            *pixels++ = XGetPixel(image, x * m_scale, y * m_scale) & 0xFFFFFF;
     XDestroyImage(image);
     return true;
 }
@@ -476,6 +528,7 @@ void X11Outlet::handle(XEvent& event, OutletListener& listener)
     switch (event.type) {
     case KeyPress:
     case KeyRelease:
+        reportFocus(listener); // the key is for the window that has it now
         tellModifiers(event.xkey.state, listener);
         handleKey(event.xkey, listener);
         break;
@@ -483,41 +536,47 @@ void X11Outlet::handle(XEvent& event, OutletListener& listener)
     case ButtonRelease: {
         const XButtonEvent& button = event.xbutton;
         tellModifiers(button.state, listener);
-        static const int keys[] = {0, 1, 4, 2}; // left, middle, right; the wheel's buttons are others
+        reportFocus(listener);
+        static const int keys[] = {0, 1, 4, 2}; // left, middle, right; the next two are the wheel
+        const int x = inner(button.x_root), y = inner(button.y_root);
         if (button.button >= 1 && button.button <= 3)
-            listener.buttonChanged(keys[button.button], event.type == ButtonPress, button.x_root, button.y_root,
-                                   uint32_t(button.time));
+            listener.buttonChanged(keys[button.button], event.type == ButtonPress, x, y, uint32_t(button.time));
+        else if (event.type == ButtonPress && (button.button == Button4 || button.button == Button5))
+            listener.wheelTurned(button.button == Button4 ? 1 : -1, x, y);
         // While a button is held all moves are told. Now the pointer may be over another program.
-        const Area& area = shown.look.client;
+        const Area area = outer(shown.look.client);
         if (event.type == ButtonRelease &&
             (button.x < 0 || button.y < 0 || button.x >= area.width() || button.y >= area.height()))
-            m_left = true, m_leftX = button.x_root, m_leftY = button.y_root;
+            m_left = true, m_leftX = x, m_leftY = y;
         break;
     }
     case MotionNotify:
         m_left = false;
         tellModifiers(event.xmotion.state, listener);
-        listener.pointerMoved(event.xmotion.x_root, event.xmotion.y_root);
+        listener.pointerMoved(inner(event.xmotion.x_root), inner(event.xmotion.y_root));
         break;
     case EnterNotify:
         m_left = false;
         tellModifiers(event.xcrossing.state, listener);
         if (event.xcrossing.mode != NotifyGrab)
-            listener.pointerMoved(event.xcrossing.x_root, event.xcrossing.y_root);
+            listener.pointerMoved(inner(event.xcrossing.x_root), inner(event.xcrossing.y_root));
         break;
     case LeaveNotify:
         if (event.xcrossing.mode != NotifyGrab)
-            m_left = true, m_leftX = event.xcrossing.x_root, m_leftY = event.xcrossing.y_root;
+            m_left = true, m_leftX = inner(event.xcrossing.x_root), m_leftY = inner(event.xcrossing.y_root);
         break;
     case Expose: {
         const XExposeEvent& part = event.xexpose;
-        listener.exposed(window, {part.x, part.y, part.x + part.width, part.y + part.height});
+        listener.exposed(window, inner({part.x, part.y, part.x + part.width, part.y + part.height}));
         break;
     }
     case MapNotify:
         shown.viewable = true;
         if (m_wantsFocus == window)
             takeFocus(window);
+        break;
+    case UnmapNotify:
+        shown.viewable = false;
         break;
     case ConfigureNotify: {
         while (XCheckTypedWindowEvent(m_display, shown.id, ConfigureNotify, &event))
@@ -527,7 +586,9 @@ void X11Outlet::handle(XEvent& event, OutletListener& listener)
         int x, y;
         ::Window unused;
         XTranslateCoordinates(m_display, shown.id, m_root, 0, 0, &x, &y, &unused);
-        const Area now = {x, y, x + event.xconfigure.width, y + event.xconfigure.height};
+        const int left = inner(x), top = inner(y);
+        const Area size = inner({0, 0, event.xconfigure.width, event.xconfigure.height});
+        const Area now = {left, top, left + size.right, top + size.bottom};
         if (std::exchange(shown.look.client, now) != now)
             listener.placed(window, now);
         break;
@@ -538,14 +599,12 @@ void X11Outlet::handle(XEvent& event, OutletListener& listener)
         break;
     case FocusIn:
     case FocusOut:
-        if (event.xfocus.mode == NotifyGrab || event.xfocus.mode == NotifyUngrab ||
-            event.xfocus.detail == NotifyPointer)
+        if (event.xany.serial < m_focusTakenAt || event.xfocus.mode == NotifyGrab ||
+            event.xfocus.mode == NotifyUngrab || event.xfocus.detail == NotifyPointer)
             break;
-        if (event.type == FocusIn) {
-            m_focus = window;
-            if (shown.input)
-                XSetICFocus(shown.input);
-        } else if (m_focus == window) {
+        if (event.type == FocusIn)
+            focusIsIn(window);
+        else if (m_focus == window) {
             m_focus = 0;
             m_focusLost = Clock::now();
         }
@@ -649,8 +708,8 @@ std::vector<unsigned> X11Outlet::waitingPresses()
 bool X11Outlet::pointer(int& x, int& y)
 {
     look(true);
-    x = m_x;
-    y = m_y;
+    x = inner(m_x);
+    y = inner(m_y);
     return true;
 }
 
@@ -659,22 +718,23 @@ bool X11Outlet::pointer(int& x, int& y)
 Cursor X11Outlet::makeCursor(const Picture& picture)
 {
     // X11's own cursors have two colours and clear pixels.
-    const int stride = (picture.width + 7) / 8;
-    std::vector<char> black(size_t(stride) * picture.height), seen = black;
-    for (int y = 0; y < picture.height; y++)
-        for (int x = 0; x < picture.width; x++) {
-            const uint32_t pixel = picture.pixels[size_t(y) * picture.width + x];
+    const int width = picture.width * m_scale, height = picture.height * m_scale, stride = (width + 7) / 8;
+    std::vector<char> black(size_t(stride) * height), seen = black;
+    for (int y = 0; y < height; y++)
+        for (int x = 0; x < width; x++) {
+            const uint32_t pixel = picture.pixels[size_t(y / m_scale) * picture.width + x / m_scale];
             const size_t at = size_t(y) * stride + x / 8;
             seen[at] |= char((pixel >> 31) << x % 8);
             black[at] |= char((pixel >> 15 & 1 ? 0 : 1) << x % 8);
         }
     auto bitmap = [&](std::vector<char>& bits) {
-        return XCreateBitmapFromData(m_display, m_root, bits.data(), picture.width, picture.height);
+        return XCreateBitmapFromData(m_display, m_root, bits.data(), width, height);
     };
     const Pixmap source = bitmap(black), mask = bitmap(seen);
     XColor dark{}, light{};
     light.red = light.green = light.blue = 0xFFFF;
-    const Cursor cursor = XCreatePixmapCursor(m_display, source, mask, &dark, &light, picture.hotX, picture.hotY);
+    const Cursor cursor =
+        XCreatePixmapCursor(m_display, source, mask, &dark, &light, picture.hotX * m_scale, picture.hotY * m_scale);
     XFreePixmap(m_display, source);
     XFreePixmap(m_display, mask);
     return cursor;

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <climits>
 #include <cmath>
+#include <utility>
 
 static bool beginsWithNumber(const std::string& text)
 {
@@ -242,8 +243,11 @@ LRESULT qvEditField::fieldProcedure(HWND handle, UINT message, WPARAM first, LPA
         break;
     case WM_SETFOCUS:
         CallWindowProc(original, handle, message, first, second);
+        if (std::exchange(field->m_leftForProgram, false)) // whoever comes back types on where he was
+            return 0;
         return SendMessage(handle, EM_SETSEL, 0, -1);
     case WM_KILLFOCUS:
+        field->m_leftForProgram = !first;
         SendMessage(handle, EM_SETSEL, WPARAM(-1), 0);
         CallWindowProc(original, handle, message, first, second);
         if (field->accept() || (field->m_notifyEveryLoss && !field->m_givesFocus && !field->isHidden()))

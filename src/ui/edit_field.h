@@ -72,6 +72,7 @@ private:
     int m_commitKey = 0;
     int m_maxLines = 0;
     bool m_spacePassesToParent = false, m_notifyEveryLoss = false, m_givesFocus = false;
+    bool m_leftForProgram = false; // the focus has gone to another program
 };
 
 // Takes the focus from the field that has it, which so reports its text: before a window is closed.

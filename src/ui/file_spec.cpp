@@ -285,7 +285,7 @@ bool qvFileSpec::chooseIllustratorFile(IllustratorOptions& options, bool fixedOp
 
 bool qvFileSpec::chooseExportFile(const char* prompt, ExportOptions& options, bool bestDraftWording)
 {
-    enum { FirstObjects, FirstQuality = 3, Bake = 5, Scale };
+    enum { All = 1, Selected, Visible, QualityWord, FirstQuality, Bake = FirstQuality + 2, Scale };
     FileChooser chooser;
     chooser.save = true;
     chooser.prompt = prompt ? prompt : "";
@@ -297,18 +297,20 @@ bool qvFileSpec::chooseExportFile(const char* prompt, ExportOptions& options, bo
     }
     char scale[32];
     snprintf(scale, sizeof scale, "%.3f", options.scale * 100);
-    chooser.items = {{ChooserItem::Radio, 1011, "All Objects", "", 1},
+    chooser.items = {{ChooserItem::Text, 1021, "Export:", "", 1},
+                     {ChooserItem::Radio, 1011, "All Objects", "", 1},
                      {ChooserItem::Radio, 1012, "Selected Objects", "", 1},
                      {ChooserItem::Radio, 1013, "Visible Objects", "", 1},
+                     {ChooserItem::Text, 1022, "Quality:", "", 2},
                      {ChooserItem::Radio, 1014, bestDraftWording ? "Best" : "Final", "", 2},
                      {ChooserItem::Radio, 1015, bestDraftWording ? "Draft" : "Preview", "", 2},
                      {ChooserItem::Check, 1016, "Bake Transforms", boxValue(options.bakeTransforms), 3},
                      {ChooserItem::Field, 1017, "Scale:", scale, 3}};
-    chooser.items[size_t(FirstObjects + options.objects)].value = "on";
+    chooser.items[size_t(All + options.objects)].value = "on";
     chooser.items[size_t(FirstQuality + options.quality)].value = "on";
 
     chooser.changed = [](FileChooser& now, int) { // the system's own format keeps everything as it is
-        for (size_t i = FirstQuality; i < now.items.size(); i++)
+        for (size_t i = QualityWord; i < now.items.size(); i++)
             now.items[i].enabled = now.type != 1;
     };
     chooser.finish = [](std::string& path, int type) {
@@ -321,9 +323,9 @@ bool qvFileSpec::chooseExportFile(const char* prompt, ExportOptions& options, bo
         return false;
     const auto isOn = [&](int item) { return !chooser.items[size_t(item)].value.empty(); };
     options.format = exportFormats[chooser.type - 1].format;
-    options.objects = isOn(FirstObjects) ? ExportOptions::All
-                      : isOn(1)          ? ExportOptions::Selected
-                                         : ExportOptions::Visible;
+    options.objects = isOn(All)        ? ExportOptions::All
+                      : isOn(Selected) ? ExportOptions::Selected
+                                       : ExportOptions::Visible;
     options.quality = isOn(FirstQuality) ? 0 : 1;
     options.bakeTransforms = isOn(Bake);
     double percent;

@@ -80,13 +80,14 @@ static std::vector<uint8_t> expandRuns(const uint8_t* data, const uint8_t* end, 
 std::unique_ptr<qvPicture> loadIllustratorThumbnail(const char* path)
 {
     const std::string file = readWhole(path);
-    std::string_view text = file, line;
-    do
-        line = takeLine(text);
-    while (!text.empty() && !line.starts_with("%AI7_Thumbnail"));
+    std::string_view text = file;
     int width = 0, height = 0, bits = 0;
-    if (sscanf(std::string(line).c_str(), "%%AI7_Thumbnail%*c%d%d%d", &width, &height, &bits) != 3 || bits != 8 ||
-        std::min(width, height) < 1 || std::max(width, height) > largestSide ||
+    while (!text.empty() && !(width && height && bits)) {
+        width = height = bits = 0;
+        if (const std::string_view line = takeLine(text); line.starts_with("%AI7_Thumbnail"))
+            sscanf(std::string(line).c_str(), "%%AI7_Thumbnail%*c%d%d%d", &width, &height, &bits);
+    }
+    if (bits != 8 || std::min(width, height) < 1 || std::max(width, height) > largestSide ||
         !takeLine(text).starts_with("%%BeginData: "))
         return nullptr;
 

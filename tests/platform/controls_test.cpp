@@ -87,6 +87,9 @@ TEST_F(Controls, FieldTakesKeysAsUsersExpect)
         {"clipboard \"first\\nsecond\"\nkey ctrl+v", "One twofirst"},
         {"double id:1 8 6\ntype \"1\"", "1 two"},
         {"drag id:1 2 6 110 6\ntype \"all\"", "all"},
+        {"key ctrl+a\ntype \"all\"", "all"},
+        {"key ctrl+Left\ntype \"1\"\nkey ctrl+Left\nkey ctrl+Left\nkey ctrl+Right\ntype \"2\"", "One 21two"},
+        {"key ctrl+shift+Left\ntype \"1\"", "One 1"},
     };
     for (const auto& c : cases) {
         HWND field = addField(1, "One two");
@@ -207,6 +210,25 @@ TEST_F(Controls, MenuHigherThanTheScreenScrolls)
     EXPECT_EQ(chosen, 200);
 }
 
+TEST_F(Controls, MenuOpensAboveItsButtonWhenThereIsNoRoomBelow)
+{
+    int chosen = -1;
+    onMenu = drawItems;
+    onClick = [&] {
+        TestMenu menu;
+        RECT button;
+        GetWindowRect(window, &button);
+        chosen = TrackPopupMenu(menu.handle, TPM_RETURNCMD, button.left + 1, button.bottom, 0, window, nullptr);
+    };
+    SetWindowPos(window, nullptr, 50, GetSystemMetrics(SM_CYSCREEN) - 350, 0, 0, SWP_NOSIZE | SWP_NOZORDER);
+    // The hand slips by more than a few pixels: nothing is chosen under the pointer.
+    play("press active 100 290\nmove active 110 280\nrelease\nkey Down\nkey Enter");
+    EXPECT_EQ(chosen, 1);
+    play("click active 100 290\nmove active 20 -50\nclick screen 60 " +
+         std::to_string(GetSystemMetrics(SM_CYSCREEN) - 350 - 40));
+    EXPECT_EQ(chosen, 3);
+}
+
 // ---- Boxes
 
 TEST_F(Controls, WhatAProcedureThrowsLeavesNothingBehind)
@@ -321,8 +343,33 @@ TEST_F(Choosers, OpensOnlyWhatFits)
     EXPECT_EQ(chooser.path, inside("three.fbx"));
     EXPECT_EQ(chooser.type, 2);
 
+    chooser.type = 1;
+    EXPECT_TRUE(choose("answer file=One ok")) << "the extension may be left out";
+    EXPECT_EQ(chooser.path, inside("One.qvo"));
+
     EXPECT_FALSE(choose("answer file=missing.qvo ok\nanswer ok\nanswer cancel")) << "says that it isn't there";
     EXPECT_FALSE(choose("answer file=Logos ok\nexpect \"Logos |*\" text active\nanswer cancel")) << "a folder opens";
+}
+
+TEST_F(Choosers, ListFollowsLettersAndWheel)
+{
+    for (const char* name : {"tea.qvo", "text.qvo", "xray.qvo"})
+        std::ofstream(folder / name) << "x";
+    EXPECT_TRUE(choose("type \"tex\"\nanswer ok"));
+    EXPECT_EQ(chooser.path, inside("text.qvo"));
+    EXPECT_TRUE(choose("type \"t\"\nwait 1100\ntype \"x\"\nanswer ok"));
+    EXPECT_EQ(chooser.path, inside("xray.qvo"));
+
+    for (int i = 10; i < 40; i++)
+        std::ofstream(folder / ("a" + std::to_string(i))) << "x";
+    addScriptCommand("wheel", [](const std::vector<std::string>&) {
+        POINT at;
+        GetCursorPos(&at);
+        input().wheelTurned(-2, at.x, at.y);
+        return std::string();
+    });
+    EXPECT_TRUE(choose("move text:a15 100 100\nwheel\nclick text:a15 100 8\nanswer ok"));
+    EXPECT_EQ(chooser.path, inside("a15")) << "six rows further";
 }
 
 TEST_F(Choosers, AsksBeforeTheFinalFileIsReplaced)

@@ -225,17 +225,18 @@ rrrrrrrr#r
 .#...#
 .#####
 )"},
-    {"focus rectangle",
+    {"focus rectangle, seen on a middle grey, too",
      [](HDC dc) {
          RECT r{0, 0, 7, 5};
+         FillRect(dc, &r, greyBrush(0x7F));
          DrawFocusRect(dc, &r);
      },
      R"(
-#.#.#.#
-.......
-#.....#
-.......
-#.#.#.#
+.?.?.?.
+???????
+.?????.
+???????
+.?.?.?.
 )"},
     {"region, filled and framed",
      [](HDC dc) {

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <malloc.h>
 #include <set>
 
 using namespace plat;
@@ -90,6 +91,26 @@ TEST(TextDrawing, BreaksLinesOnlyWhereTheNextOneHasRoom)
         EXPECT_EQ(DrawText(m.dc, c.text, -1, &r, c.flags), 13 * c.lines)
             << c.text << " in " << c.width << " x " << c.height;
     }
+}
+
+TEST(TextDrawing, ADraggedSizeDoesNotFillTheMemory)
+{
+    BITMAPINFO info{};
+    info.bmiHeader = {40, 9, 9, 1, 32, BI_RGB, 0, 0, 0, 0, 0};
+    HBITMAP bitmap = CreateDIBSection(nullptr, &info, DIB_RGB_COLORS, nullptr, nullptr, 0);
+    HDC dc = CreateCompatibleDC(nullptr);
+    SelectObject(dc, bitmap);
+    auto used = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
+    const size_t before = used();
+    for (int size = 20; size <= 400; size++) {
+        Measure m("Arial", size);
+        const Selection font(dc, m.font);
+        RECT r{0, 0, 9, 9};
+        DrawText(dc, "Volumora", -1, &r, DT_SINGLELINE);
+    }
+    EXPECT_LT(used() - before, 30u << 20);
+    DeleteDC(dc);
+    DeleteObject(bitmap);
 }
 
 TEST(TextDrawing, FindsTheFaceThatANameAsksFor)

@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <cstdlib>
 #include <fstream>
+#include <sstream>
 #include <gtest/gtest.h>
 #include <stdexcept>
 #include <sys/wait.h>
@@ -17,6 +18,7 @@ namespace x // its names collide with those of the layer
 {
 #include <X11/Xlib.h>
 extern "C" void* _XGetRequest(Display*, unsigned char extension, size_t size);
+extern "C" int XkbSetAutoRepeatRate(Display*, unsigned device, unsigned delay, unsigned interval);
 }
 
 namespace
@@ -142,6 +144,63 @@ int driveSample()
 
 x::Display* user;
 
+// Requests of extensions that would need a library of their own.
+template <class Request>
+void request(const char* name, Request wanted)
+{
+    int extension, unused;
+    x::XQueryExtension(user, name, &extension, &unused, &unused);
+    wanted.extension = uint8_t(extension);
+    memcpy(x::_XGetRequest(user, wanted.extension, sizeof wanted), &wanted, sizeof wanted);
+    x::XSync(user, 0);
+}
+
+void fakeInput(int type, int detail) // an event of the core protocol; a key or button
+{
+    struct {
+        uint8_t extension = 0, request = 2;
+        uint16_t words = 9;
+        uint8_t type, detail;
+        uint8_t rest[30] = {};
+    } input;
+    input.type = uint8_t(type);
+    input.detail = uint8_t(detail);
+    request("XTEST", input);
+}
+
+// Words: a key by its name or "Click", "+" or "-" before it for the press or release alone; "away" to another program,
+// "back"; "rest" for 300 ms.
+void act(const std::string& deeds)
+{
+    static x::Window ours, other = x::XCreateSimpleWindow(user, x::XDefaultRootWindow(user), 900, 900, 9, 9, 0, 0, 0);
+    std::istringstream words(deeds);
+    for (std::string word; words >> word;) {
+        if (word == "rest") {
+            usleep(300000);
+        } else if (word == "away") {
+            int unused;
+            x::XGetInputFocus(user, &ours, &unused);
+            x::XMapWindow(user, other);
+            x::XSync(user, 0);
+            x::XSetInputFocus(user, other, RevertToParent, CurrentTime);
+        } else if (word == "back") {
+            x::XSetInputFocus(user, ours, RevertToParent, CurrentTime);
+        } else {
+            const std::string name = word.substr(word.find_first_not_of("+-"));
+            const bool click = name == "Click";
+            constexpr int capsLock = 66; // whatever it means to this user
+            const int detail = click                 ? 1
+                               : name == "Caps_Lock" ? capsLock
+                                                     : x::XKeysymToKeycode(user, x::XStringToKeysym(name.c_str()));
+            if (word[0] != '-')
+                fakeInput(click ? ButtonPress : KeyPress, detail);
+            if (word[0] != '+')
+                fakeInput(click ? ButtonRelease : KeyRelease, detail);
+        }
+        x::XSync(user, 0);
+    }
+}
+
 void settle()
 {
     MSG message;
@@ -159,38 +218,181 @@ void movePointer(int x, int y)
     settle();
 }
 
+int scale = 1; // pixels of the display for one of the layer
+
 int hoverSample()
 {
     sample::open();
     user = x::XOpenDisplay(nullptr);
     auto slider = [] { return std::pair(sample::state.hovered, GetCapture() != nullptr); };
     settle();
-    movePointer(150, 203);
+    movePointer(150 * scale, 203 * scale);
     const bool lit = slider() == std::pair(true, true);
-    movePointer(700, 500); // out of the window in one jump
+    movePointer(700 * scale, 500 * scale); // out of the window in one jump
     const bool dark = slider() == std::pair(false, false);
     sample::close();
     return !lit + 2 * !dark;
+}
+
+// ---- A slow program
+
+// A window with a field. It notes what it hears, and is busy with each first event while the user goes on.
+struct Busy {
+    HWND window = nullptr, field = nullptr;
+    std::string meanwhile, heard; // with ";" between what is done during one event and the next
+
+} busy;
+
+void workSlowly()
+{
+    const size_t end = std::min(busy.meanwhile.find(';'), busy.meanwhile.size());
+    act(busy.meanwhile.substr(0, end));
+    busy.meanwhile.erase(0, end + 1);
+    if (GetAsyncKeyState(VK_ESCAPE) < 0)
+        busy.heard += "stopped, ";
+}
+
+LRESULT busyProcedure(HWND handle, UINT message, WPARAM first, LPARAM second)
+{
+    const bool key = message == WM_KEYDOWN || message == WM_SYSKEYDOWN;
+    if (message == WM_LBUTTONDOWN || (key && (first < VK_SHIFT || first > VK_MENU))) {
+        for (auto [held, name] : {std::pair(VK_CONTROL, "ctrl+"), {VK_SHIFT, "shift+"}, {VK_MENU, "alt+"}})
+            busy.heard += GetKeyState(held) < 0 ? name : "";
+        busy.heard += !key ? "click" : first == VK_LEFT ? "left" : std::string(1, char(first));
+        busy.heard += key && second >> 30 & 1 ? " again, " : ", ";
+    }
+    if (key || message == WM_LBUTTONDOWN || message == WM_COMMAND)
+        workSlowly();
+    return DefWindowProc(handle, message, first, second);
+}
+
+void openBusy()
+{
+    WNDCLASSEX c{};
+    c.style = CS_NOCLOSE;
+    c.lpfnWndProc = busyProcedure;
+    c.lpszClassName = "Busy";
+    RegisterClassEx(&c);
+    user = x::XOpenDisplay(nullptr);
+    busy.window =
+        CreateWindowEx(0, "Busy", "", WS_POPUP | WS_CAPTION, 100, 100, 200, 150, nullptr, nullptr, nullptr, nullptr);
+    busy.field =
+        CreateWindowEx(0, "EDIT", "", WS_CHILD | WS_VISIBLE, 0, 100, 200, 20, busy.window, nullptr, nullptr, nullptr);
+    ShowWindow(busy.window, SW_SHOW);
+    settle();
+    movePointer(150, 150);
+}
+
+int failures = 0;
+void expectSame(const std::string& found, const std::string& wanted, const std::string& after)
+{
+    if (found != wanted)
+        failures += fprintf(stderr, "%s: \"%s\" instead of \"%s\"\n", after.c_str(), found.c_str(), wanted.c_str()) > 0;
+}
+
+int useKeysWhileBusy()
+{
+    openBusy();
+    if (system("setxkbmap -option ctrl:nocaps")) // Caps Lock is a second Ctrl
+        return 99;
+    x::XkbSetAutoRepeatRate(user, 0x100, 50, 10);
+    const struct {
+        const char *deeds, *heard;
+    } cases[] = {
+        {"+Control_L z -Control_L", "ctrl+Z, "},
+        {"+Caps_Lock z -Caps_Lock", "ctrl+Z, "},
+        {"+Shift_L Click -Shift_L", "shift+click, "},
+        {"+Super_L Click -Super_L", "alt+click, "}, // Alt with the mouse belongs to many window managers
+        {"comma period +comma +period -comma -period", "\xE7, \xE7, \xE7, \xE7, "},
+        {"+Left rest -Left x", "left, X, "}, // it doesn't run on
+        {"Escape", "stopped, \x1B, "},       // though it is up again when the program looks
+    };
+    for (const auto& c : cases) {
+        busy.heard.clear();
+        busy.meanwhile = c.deeds;
+        act("a");
+        settle();
+        expectSame(busy.heard, std::string("A, ") + c.heard, c.deeds);
+    }
+    busy.heard.clear();
+    act("+Left");
+    settle();
+    settle();
+    act("-Left");
+    if (!busy.heard.starts_with("left, left again, "))
+        expectSame(busy.heard, "left, left again, ...", "a held key");
+    return failures;
+}
+
+std::string typedText()
+{
+    char text[100];
+    GetWindowText(busy.field, text, sizeof text);
+    return text + (" " + busy.heard);
+}
+
+int changeProgramsWhileBusy()
+{
+    openBusy();
+    SetFocus(busy.field);
+    settle();
+    busy.heard.clear();
+    busy.meanwhile = "b c away; rest"; // long enough for the field to lose the focus
+    PostMessage(busy.window, WM_COMMAND, 0, 0);
+    PostMessage(busy.window, WM_COMMAND, 0, 0);
+    settle();
+    expectSame(typedText(), "bc ", "away");
+    if (GetFocus())
+        expectSame("kept", "lost", "the focus");
+    act("back d");
+    settle();
+    expectSame(typedText(), "bcd ", "back");
+
+    // A menu doesn't stay in front of another program.
+    static bool late = false;
+    SetTimer(busy.window, 1, 50, [](HWND window, UINT, UINT_PTR id, DWORD) {
+        KillTimer(window, id);
+        act("away");
+    });
+    SetTimer(busy.window, 2, 3000, [](HWND, UINT, UINT_PTR, DWORD) {
+        late = true;
+        act("back Escape");
+    });
+    HMENU menu = CreatePopupMenu();
+    AppendMenu(menu, MF_STRING, 1, "Cube");
+    TrackPopupMenu(menu, TPM_RETURNCMD, 100, 100, 0, busy.window, nullptr);
+    expectSame(late ? "open" : "closed", "closed", "the menu");
+    return failures;
+}
+
+int readCloseHint()
+{
+    openBusy();
+    x::Window window;
+    int format;
+    unsigned long count, left;
+    unsigned char* data = nullptr;
+    x::XGetInputFocus(user, &window, &format);
+    const x::Atom name = x::XInternAtom(user, "_MOTIF_WM_HINTS", 0);
+    x::Atom type;
+    x::XGetWindowProperty(user, window, name, 0, 5, 0, name, &type, &format, &count, &left, &data);
+    return count == 5 ? int(reinterpret_cast<long*>(data)[1]) : -1; // what the window manager may offer
 }
 
 // The right half of the display becomes a monitor of its own.
 void splitDisplay()
 {
     struct {
-        uint8_t extension, request = 43;
+        uint8_t extension = 0, request = 43;
         uint16_t words = 8;
         uint32_t window, name;
         uint16_t flags = 0, outputs = 0, x = 1280, y = 0, width = 1280, height = 1024;
         uint32_t millimetres[2] = {300, 240};
     } setMonitor;
-    int extension, unused;
     user = x::XOpenDisplay(nullptr);
-    x::XQueryExtension(user, "RANDR", &extension, &unused, &unused);
-    setMonitor.extension = uint8_t(extension);
     setMonitor.window = uint32_t(x::XDefaultRootWindow(user));
     setMonitor.name = uint32_t(x::XInternAtom(user, "right", 0));
-    memcpy(x::_XGetRequest(user, setMonitor.extension, sizeof setMonitor), &setMonitor, sizeof setMonitor);
-    x::XSync(user, 0);
+    request("RANDR", setMonitor);
 }
 
 int openOnSecondMonitor()
@@ -232,13 +434,44 @@ TEST(X11, ShowsWhatIsDrawnWithoutDisplay)
     for (const char* name : {"title.qvp", "Second title.QVP", "notes.txt"})
         std::ofstream(documents / name) << "text";
     setenv("QV_DOCUMENTS", documents.c_str(), 1);
-    const VirtualDisplay display;
     ASSERT_EQ(inProcess("none", driveSample), 0);
-    ASSERT_EQ(inProcess("x11", driveSample), 0);
-    for (const char* what : {"window", "chooser"}) {
-        EXPECT_FALSE(contents(picture("none", what)).empty());
-        EXPECT_EQ(contents(picture("none", what)), contents(picture("x11", what))) << what;
+    auto expectSamePictures = [] {
+        ASSERT_EQ(inProcess("x11", driveSample), 0);
+        for (const char* what : {"window", "chooser"}) {
+            EXPECT_FALSE(contents(picture("none", what)).empty());
+            EXPECT_EQ(contents(picture("none", what)), contents(picture("x11", what))) << what;
+        }
+    };
+    {
+        const VirtualDisplay display;
+        expectSamePictures();
     }
+    // With twice the pixels on the same area everything has its old size.
+    const VirtualDisplay fine("2560x2048x24");
+    const std::string setting = "Xft.dpi:\t192\n";
+    user = x::XOpenDisplay(nullptr); // stays open: without any program a display forgets its settings
+    x::XChangeProperty(user, x::XDefaultRootWindow(user), x::XInternAtom(user, "RESOURCE_MANAGER", 0),
+                       x::XInternAtom(user, "STRING", 0), 8, PropModeReplace,
+                       reinterpret_cast<const unsigned char*>(setting.data()), int(setting.size()));
+    x::XSync(user, 0);
+    expectSamePictures();
+    scale = 2;
+    EXPECT_EQ(inProcess("x11", hoverSample), 0);
+    scale = 1;
+    x::XCloseDisplay(user);
+}
+
+TEST(X11, ABusyProgramLosesNoInput)
+{
+    const VirtualDisplay display;
+    EXPECT_EQ(inProcess("x11", useKeysWhileBusy), 0);
+    EXPECT_EQ(inProcess("x11", changeProgramsWhileBusy), 0);
+}
+
+TEST(X11, OnlyWindowsThatCloseOfferIt)
+{
+    const VirtualDisplay display;
+    EXPECT_EQ(inProcess("x11", readCloseHint), 2 | 4 | 8 | 16);
 }
 
 TEST(X11, LeavingTheWindowUnlightsTheHoveredControl)

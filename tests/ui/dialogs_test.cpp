@@ -166,7 +166,8 @@ TEST_F(FileSpec, ExportTakesTheExtensionOfTheFormat)
     options.objects = qvFileSpec::ExportOptions::Selected;
     bool chosen = false;
     play([&] { chosen = spec.chooseExportFile("Export object(s) to:", options, true); },
-         there + "expect \"visible\" state id:1017\n" // grey for the system's own format
+         there + "expect \"*| Export: |*| All Objects |*| Quality: | Best |*\" text active\n"
+                 "expect \"visible\" state id:1017\n" // grey for the system's own format
                  "answer type=3 1013=on 1015=on 1016=on 1017=50 file=gold.dat ok\n"
                  "expect \"*'gold.obj' already exists.*\" text active\nanswer Yes");
     EXPECT_TRUE(chosen);

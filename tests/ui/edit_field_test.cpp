@@ -1,4 +1,5 @@
 // The edit field: which keys and clicks end a text, what the parent hears of it, and who has the focus then.
+#include "platform/core.h"
 #include "play.h"
 #include "ui/caption_edit.h"
 #include "ui/tabbed_window.h"
@@ -251,4 +252,18 @@ TEST(EditField, TabGoesRoundTheFieldsThatTakeIt)
     last.hide();
     EXPECT_TRUE(last.isHidden());
     play("expect none state id:10005"); // its arrows
+}
+
+TEST(EditField, GoesOnAfterAVisitToAnotherProgram)
+{
+    addStep("leave", [] { plat::input().focusChanged(0); });
+    addStep("return", [] { plat::input().focusChanged(plat::OutletWindow(plat::topLevelWindows().front()->handle)); });
+    Dialog dialog;
+    Panel panel(&dialog);
+    qvEditField field({10, 10, 90, 60}, &panel, 1);
+    panel.field = &field;
+    play("click id:1\ntype \"He\"\nleave\ntype \"x\"\nreturn\ntype \"llo\"");
+    char text[64];
+    field.getText(text);
+    EXPECT_STREQ(text, "Hello");
 }

@@ -265,6 +265,7 @@ TEST(IllustratorPreview, ReadsWhatIsThereAndNoMore)
         std::string text, expected;
     } cases[] = {
         {head + "3 1 8" + data + "\r\n%0102" + "\r\n%03" + end, "010101 020202 030303 "},
+        {head + "here" + head + "1 1 8" + data + "\r\n%04" + end, "040404 "},
         {head + "3 2 8" + data + "\r\n%524C45FD0307FDFD0809" + end, "070707 070707 070707 fdfdfd 080808 090909 "},
         {head + "2 1 8" + data + "\r\n%524C45FDFF07" + end, "070707 070707 "}, // a run longer than the picture
         {head + "2 1 8" + data + "\r\n%524C4505FD" + end, "050505 000000 "},   // ends within a run
