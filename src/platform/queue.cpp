@@ -792,9 +792,10 @@ void Sleep(DWORD ms)
     escapeHeld = false;
     showChanges();
     if (scripted()) {
+        const bool idle = polls || isQuiet(); // a timer that is due at the end of the sleep doesn't count
         advanceClock(ms);
         pollOutlet(0);
-        if (polls || isQuiet())
+        if (idle)
             scriptTurn();
     } else if (!polls && outlet().hasDisplay())
         pollOutlet(int(ms)); // input ends the sleep

@@ -1,10 +1,10 @@
 // Finished frames, by all paths.
 #include "frame_difference.h"
+#include "play.h"
 #include "render_scene.h"
 
 #include "anim/anim_pose.h"
 #include "anim/anim_track.h"
-#include "platform/own.h"
 #include "render/render_host.h"
 #include "render/render_progress.h"
 #include "render/scene_renderer.h"
@@ -278,14 +278,8 @@ TEST(SceneRenderer, DrawsInAWindowOfTheApplication)
     EXPECT_EQ(host.frame, qvRect(0, screenHeight() - 50, screenWidth(), screenHeight()));
 
     host.fails = true;
-    static RenderScene* rendered;
-    rendered = &scene;
-    plat::addScriptCommand("render", [](const std::vector<std::string>&) {
-        EXPECT_FALSE(render(*rendered));
-        return std::string();
-    });
-    EXPECT_TRUE(plat::playScript("render\nexpect \"*create temporary OpenGL render window*\" text active\nanswer OK"))
-        << plat::scriptError();
+    play([&] { EXPECT_FALSE(render(scene)); },
+         "expect \"*create temporary OpenGL render window*\" text active\nanswer OK");
 }
 
 TEST(SceneRenderer, KeepsTheHostsFrame)

@@ -56,6 +56,21 @@ TEST(Alerts, ShowWhatTheyAreGiven)
          "expect \"visible*\" state \"top:Attention !\"\nexpect \"*The disk is full.*\" text active\nanswer OK");
 }
 
+TEST(Alerts, OpenInTheMiddleOfTheScreen)
+{
+    TestDialog corner({0, 0, 200, 100});
+    corner.moveOnScreen(0, 0);
+    qvRect place;
+    addStep("measure", [&] {
+        RECT area;
+        GetWindowRect(GetForegroundWindow(), &area);
+        place = area;
+    });
+    play([&] { alertBox(&corner, "Delete it?", "Yes", "No"); }, "measure\nanswer Yes");
+    EXPECT_NEAR(place.centerX(), screenWidth() / 2, 1);
+    EXPECT_NEAR(place.centerY(), screenHeight() / 2, 1);
+}
+
 TEST(InputDialog, ChangesTheValueOnlyOnOk)
 {
     const struct {

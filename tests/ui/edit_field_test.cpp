@@ -12,12 +12,7 @@ namespace
 {
 
 // A dialog with a panel, on which the fields lie.
-struct Dialog : qvWindow {
-    Dialog() : qvWindow({0, 0, 300, 200}, nullptr, "Dialog", Popup | Hidden)
-    {
-        create();
-        show();
-    }
+struct Dialog : TestDialog {
     bool onKeyDown(qvEvent& event) override
     {
         keys += std::to_string(event.keyCode) + " ";

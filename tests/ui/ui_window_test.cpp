@@ -227,6 +227,15 @@ TEST(Controls, TellOfClicksAndOfThePointer)
     }
 }
 
+TEST(Controls, ShowTheirToolTip)
+{
+    Dialog dialog;
+    Button button({10, 10, 60, 30}, &dialog, 1);
+    button.setToolTip("Turns the object");
+    button.setToolTip("Moves the object"); // in its place
+    play("move id:1\nwait 600\nexpect \"*Moves the object*\" text screen");
+}
+
 TEST(Controls, MayBeDeletedByWhatTheySend)
 {
     const std::pair<const char*, int> cases[] = {{"click id:1", qvControl::Clicked},
@@ -343,10 +352,13 @@ TEST(Loops, KeepTheTimeOfTimers)
     Dialog main("Main");
     runModal(main); // neither script nor timer: nothing can ever end it
     main.command = [](qvEvent&) { endModal(); };
-    SetTimer(main.handle(), 1, 33, [](HWND, UINT, UINT_PTR, DWORD) { ticks++; });
     Button button({10, 10, 60, 30}, &main, 1);
-    play([&] { runModal(main); }, "wait 3000\nclick id:1");
-    EXPECT_GE(ticks, 90);
+    for (const int interval : {33, 10}) {
+        ticks = 0;
+        SetTimer(main.handle(), 1, UINT(interval), [](HWND, UINT, UINT_PTR, DWORD) { ticks++; });
+        play([&] { runModal(main); }, "wait 3000\nclick id:1");
+        EXPECT_GE(ticks, 3000 / interval);
+    }
 }
 
 TEST(Loops, PumpingKeepsTheQuitMessage)
