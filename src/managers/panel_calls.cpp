@@ -1,7 +1,9 @@
 #include "managers/panel_calls.h"
 
 #include "app/app.h"
-#include "ui/panel.h"
+#include "modeling/extrusion_style.h"
+#include "panels/preview_panel.h"
+#include "panels/profile_panel.h"
 #include "views/frame_manager.h"
 
 static qvPanelChild* openPanel(PanelId panel)
@@ -12,9 +14,14 @@ static qvPanelChild* openPanel(PanelId panel)
 
 // The panel of a known class; null while it isn't open
 template <class Panel>
-[[maybe_unused]] static Panel* openPanel(PanelId panel)
+static Panel* openPanel(PanelId panel)
 {
     return dynamic_cast<Panel*>(openPanel(panel));
+}
+
+static VolmoProfilePanel* profiles()
+{
+    return openPanel<VolmoProfilePanel>(ProfilePanel);
 }
 
 void updatePanel(PanelId panel, int kind)
@@ -59,20 +66,53 @@ void renderPreview() {}
 
 // ---- 1 3D preview
 
+static Volmo3DPanel* preview()
+{
+    return openPanel<Volmo3DPanel>(PreviewPanel);
+}
+
 CameraX* viewCamera()
 {
-    return nullptr;
+    return preview() ? preview()->viewer().camera() : nullptr;
 }
 
-bool viewSize(PanelId, int&, int&)
+bool viewSize(PanelId panel, int& width, int& height)
 {
-    return false;
+    const qvWindow* view = nullptr;
+    if (panel == PreviewPanel && preview())
+        view = &preview()->viewer();
+    else if (panel == ProfilePanel && profiles())
+        view = &profiles()->viewer();
+    if (!view)
+        return false;
+    width = view->frameRect().width();
+    height = view->frameRect().height();
+    return true;
 }
 
-void showOfflineState(bool) {}
-void showInView(const qvPicture&) {}
-void setOrbitLight(int) {}
-void nudgeInView(int, bool, bool) {}
+void showOfflineState(bool on)
+{
+    if (preview())
+        preview()->setOfflineCameraCheckbox(on);
+}
+
+void showInView(const qvPicture& picture)
+{
+    if (preview())
+        preview()->viewer().showPicture(picture);
+}
+
+void setOrbitLight(int index)
+{
+    if (preview())
+        preview()->manipulator().setOrbitLight(index);
+}
+
+void nudgeInView(int arrow, bool shift, bool isRepeat)
+{
+    if (preview())
+        preview()->nudge(ViewManipulator::Direction(arrow), shift, isRepeat);
+}
 
 // ---- 2 Timeline
 
@@ -146,10 +186,19 @@ void alignLightView() {}
 
 // ---- 12 Profile Viewer
 
-void frameProfileView() {}
-void showProfileStyle(ObjectXStyle*) {}
+void frameProfileView()
+{
+    if (profiles())
+        profiles()->editor().fitAll();
+}
+
+void showProfileStyle(ObjectXStyle* style)
+{
+    if (profiles())
+        profiles()->editor().setStyle(style);
+}
 
 ObjectXStyle* shownProfileStyle()
 {
-    return nullptr;
+    return profiles() ? memberAs<ObjectXStyle>(profiles()->editor().style) : nullptr;
 }

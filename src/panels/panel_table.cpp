@@ -1,8 +1,11 @@
 #include "panels/panel_table.h"
 
+#include "panels/preview_panel.h"
+#include "panels/profile_panel.h"
+
 const PanelRow panelTable[PanelCount] = {
     {"Output", "Output Settings", 0, 0, false, false, nullptr},
-    {"3D Preview", "3D Preview", 0, 0, false, false, nullptr},
+    {"3D Preview", "3D Preview", 0, 0, false, false, makePanel<Volmo3DPanel>},
     {"Animation Timeline", "Animation Timeline", 975, 209, false, false, nullptr},
     {"Animation Controls", "Animation Controls", 950, 71, true, true, nullptr},
     {"Objects", "Objects", 325, 520, true, true, nullptr},
@@ -13,6 +16,6 @@ const PanelRow panelTable[PanelCount] = {
     {"Light Editor", "Light Editor", 325, 268, true, true, nullptr},
     {"Light Swatches", "Light Swatches", 316, 415, false, false, nullptr},
     {"Lighting Style Swatches", "Lighting Style Swatches", 316, 415, false, false, nullptr},
-    {"Profile Viewer", "Profile Viewer", 0, 0, false, false, nullptr},
+    {"Profile Viewer", "Profile Viewer", 0, 0, false, false, makePanel<VolmoProfilePanel>},
     {"Forces", "Forces", 180, 360, false, true, nullptr},
 };

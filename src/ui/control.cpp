@@ -1,5 +1,7 @@
 #include "ui/control.h"
 
+#include <utility>
+
 qvControl::qvControl(const qvRect& frame, qvWindow* parent, const char* title, int id) : qvWindow(frame, parent, title)
 {
     setChildId(id);
@@ -64,6 +66,8 @@ bool qvControl::onMouseUp(qvEvent&)
     m_mouseDown = m_pointerInside = false;
     releaseMouse();
     redrawControl();
+    if (std::exchange(m_hovering, false)) // without the mouse it won't hear when the pointer leaves
+        notifyParent(HoverChanged);
     if (clicked && !m_suppressReleaseNotify)
         notifyParent(Clicked);
     return false;

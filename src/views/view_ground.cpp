@@ -1,8 +1,24 @@
 #include "views/view_ground.h"
 
+#include "app/app.h"
+#include "managers/scene_manager.h"
+#include "render/scene_renderer.h"
+#include "scene/scene.h"
+#include "ui/device.h"
+#include "ui/gl_window.h"
+
 bool glDrawing = true;
 
-bool paintGroundOnly(qvGLWindow&)
+qvColor viewGround()
 {
-    return !glDrawing;
+    const ColorF& ground = getApp()->sceneManager->renderer->current.background;
+    return {int(ground.r * 65535), int(ground.g * 65535), int(ground.b * 65535)};
+}
+
+bool paintGroundOnly(qvGLWindow& view)
+{
+    if (glDrawing && currentScene() && currentScene()->cameraCount())
+        return false;
+    qvDevice(&view).fillRect(view.clientRect(), viewGround());
+    return true;
 }

@@ -207,7 +207,7 @@ TEST(Controls, TellOfClicksAndOfThePointer)
         {"press id:1\nmove active 200 150\nmove id:1\nrelease", "1:0 "},
         {"press active 200 150\nmove id:1\nrelease", ""},
         {"double id:1", "1:0 1:1 "},
-        {"click id:2", "2:12345 2:0 "},
+        {"click id:2", "2:12345 2:12345 2:0 "},
         // Dragged out, it must still hear the release.
         {"press id:2\nmove active 200 150\nrelease\nmove id:2\nmove active 200 150",
          "2:12345 2:12345 2:12345 2:12345 "},

@@ -1,0 +1,174 @@
+#include "views/profile_viewer.h"
+
+#include "app/app.h"
+#include "core/temporarily.h"
+#include "managers/object_manager.h"
+#include "managers/panel_calls.h"
+#include "managers/scene_manager.h"
+#include "modeling/extrusion_style.h"
+#include "render/scene_renderer.h"
+#include "scene/scene.h"
+#include "ui/edit_field.h"
+#include "ui/loops.h"
+#include "views/profile_toolbar.h"
+#include "views/swatch_control.h"
+#include "views/view_ground.h"
+
+static constexpr int dockCount = 6, firstDockBadge = 10807;
+
+VolmoProfileViewer::VolmoProfileViewer(const qvRect& frame, qvWindow* parent, VolmoProfileToolbar& toolbar)
+    : qvGLWindow(frame, parent), m_toolbar(toolbar)
+{
+}
+
+CameraX* VolmoProfileViewer::camera()
+{
+    return currentScene() ? currentScene()->findCamera("profile_cam") : nullptr;
+}
+
+void VolmoProfileViewer::onPaint()
+{
+    static bool isPainting = false;
+    const int width = clientRect().width(), height = clientRect().height();
+    if (isPainting || width < 1 || height < 1 || paintGroundOnly(*this))
+        return;
+    const Temporarily guard(isPainting, true);
+    if (camera())
+        camera()->setAspect(double(width) / height); // undo and files bring other ones
+    VolmoSceneRenderer& renderer = *getApp()->sceneManager->renderer;
+    RenderContext context;
+    renderer.prepareProfileView(context, currentScene(), width, height);
+    renderer.drawProfileView(*this, currentScene(), context, camera(), m_toolbar.editor());
+}
+
+// ---- Tools
+
+void VolmoProfileViewer::shareEdit()
+{
+    const ProfileCurveEditor::Change change = m_toolbar.editor().change();
+    if (change.kind)
+        getApp()->objectManager->applyProfileEdit(change.contour, change.kind, false, change.marker);
+}
+
+void VolmoProfileViewer::finishEdit()
+{
+    m_toolbar.editor().mouseUp();
+    shareEdit();
+    updatePanel(PreviewPanel, 1);
+    refreshSwatchOfStyle(memberAs<ObjectXStyle>(m_toolbar.editor().style));
+}
+
+bool VolmoProfileViewer::onMouseDown(qvEvent& event)
+{
+    endTyping();
+    m_borrowed = isSpaceDown();
+    if (m_borrowed)
+        m_toolbar.borrowTool(isControlDown() ? VolmoProfileToolbar::DollyTool : VolmoProfileToolbar::HandTool);
+    m_pressed = true;
+    const qvPoint& p = event.point;
+    if (m_toolbar.movesView())
+        m_toolbar.manipulator().begin(p.x(), p.y(), event.shift, event.control && !m_borrowed,
+                                      event.alt && !m_borrowed);
+    else
+        m_toolbar.editor().mouseDown(p.x(), p.y());
+    refresh();
+    captureMouse();
+    return false;
+}
+
+bool VolmoProfileViewer::onMouseMove(qvEvent& event)
+{
+    if (!m_pressed)
+        return false;
+    const qvPoint& p = event.point;
+    if (m_toolbar.movesView()) {
+        m_toolbar.manipulator().drag(p.x(), p.y(), event.shift, event.control && !m_borrowed, event.alt && !m_borrowed);
+    } else {
+        m_toolbar.editor().mouseDrag(p.x(), p.y());
+        shareEdit();
+        if (m_toolbar.editor().change().kind)
+            updatePanel(PreviewPanel, 1);
+    }
+    refresh();
+    return false;
+}
+
+bool VolmoProfileViewer::onMouseUp(qvEvent&)
+{
+    if (!m_pressed)
+        return false;
+    m_pressed = false;
+    releaseMouse();
+    if (m_toolbar.movesView())
+        m_toolbar.manipulator().end(false, false);
+    else
+        finishEdit();
+    if (m_borrowed)
+        m_toolbar.giveBackTool();
+    refresh();
+    return false;
+}
+
+// ---- Materials
+
+// One that no dock of the palette holds is shown in the first free one.
+int VolmoProfileViewer::dockOf(qvDragCtl& source)
+{
+    if (source.dragKind() == DockBadgeDrag)
+        return source.childId() - firstDockBadge;
+    auto* preset = static_cast<VolmoStyle*>(source.dragPayload());
+    if (source.dragKind() != MaterialDrag || !preset || !panelOpen(PalettePanel))
+        return -1;
+    for (int dock = 0; dock < dockCount; dock++)
+        if (paletteStyle(dock) == preset)
+            return dock;
+    for (int dock = 0; dock < dockCount; dock++)
+        if (!paletteStyle(dock)) {
+            showPaletteStyle(dock, preset);
+            return m_lentDock = dock;
+        }
+    return -1;
+}
+
+bool VolmoProfileViewer::dragEnter(qvDragCtl& source, const qvEvent& event)
+{
+    m_lentDock = -1;
+    const int dock = memberAs<ObjectXStyle>(m_toolbar.editor().style) ? dockOf(source) : -1;
+    if (dock < 0 || dock >= dockCount)
+        return false;
+    m_toolbar.setTool(VolmoProfileToolbar::MaterialTool);
+    m_toolbar.editor().setDropMaterial(dock);
+    m_toolbar.editor().mouseDown(event.point.x(), event.point.y());
+    refresh();
+    return true;
+}
+
+void VolmoProfileViewer::dragOver(qvDragCtl&, const qvEvent& event, bool& showOutline)
+{
+    showOutline = false; // the view shows the material itself
+    m_toolbar.editor().mouseDrag(event.point.x(), event.point.y());
+    refresh();
+}
+
+void VolmoProfileViewer::dragLeave(qvDragCtl&, const qvEvent&)
+{
+    if (m_lentDock >= 0)
+        showPaletteStyle(m_lentDock, nullptr);
+    m_lentDock = -1;
+    m_toolbar.editor().setFlag(ProfileEditorState::MaterialDrag, false);
+    m_toolbar.setTool(VolmoProfileToolbar::BandTool);
+    refresh();
+}
+
+void VolmoProfileViewer::drop(qvDragCtl& source, const qvEvent&)
+{
+    const WindowWatch watch(*this);
+    if (m_lentDock >= 0)
+        setPaletteStyle(m_lentDock, static_cast<VolmoStyle*>(source.dragPayload())); // may ask the user
+    if (!watch)
+        return;
+    m_lentDock = -1;
+    finishEdit();
+    m_toolbar.setTool(VolmoProfileToolbar::BandTool);
+    refresh();
+}
