@@ -1,17 +1,20 @@
 #!/usr/bin/env bash
-# Builds what is needed and puts the sample title into a picture: ./run.sh [picture]
-# The result is a new picture; its path is the last line printed.
+# Opens a picture in the set-up window: ./run.sh [picture]
+# The result is a new picture; its path is the last line printed. Without a display the sample title is put into it.
 set -euo pipefail
 start=$PWD
 cd "$(dirname "$0")"
-tools/build.sh release imagehost volumora_ps >&2
+tools/build.sh release imagehost volumora_ps support_files >&2
 
-scene=tests/scenes/volumora.qvp
+scene=$PWD/tests/scenes/volumora.qvp
+sample=$PWD/tests/scenes/photo.png
+result=$PWD/build/volumora.png
 if [ $# -gt 0 ]; then
     picture=$(realpath "$start/$1" 2>/dev/null || realpath "$1")
-    target=()
+    [ -n "${DISPLAY:-}" ] && arguments=("$picture") || arguments=(--replay --scene "$scene" "$picture")
+elif [ -n "${DISPLAY:-}" ]; then
+    arguments=(--scene "$scene" --keep "$PWD/build/volumora.qvscene" "$sample" "$result")
 else
-    picture=$PWD/tests/scenes/photo.png
-    target=("$PWD/build/volumora.png")
+    arguments=(--replay --scene "$scene" "$sample" "$result")
 fi
-build/release/imagehost --replay --scene "$scene" "$picture" "${target[@]}" 2>&1 >/dev/null
+build/release/imagehost "${arguments[@]}" 2>&1 >/dev/null

@@ -18,6 +18,7 @@
 #include "scene/primitive_object.h"
 #include "typed_text.h"
 
+#include <cstdlib>
 #include <filesystem>
 #include <memory>
 
@@ -90,6 +91,7 @@ static void setLights()
     front.transform().setRotation({-45, -50, 0});
     getApp()->prefs->setShadowQuality(2048);
     getApp()->sceneManager->renderer->setAntiAliasPreset(10);
+    getApp()->sceneManager->renderer->current.useBackgroundMedia = true;
 }
 
 int main(int argc, char** argv)
@@ -104,6 +106,7 @@ int main(int argc, char** argv)
         std::fprintf(stderr, "The font %s isn't installed.\n", font);
         return 1;
     }
+    setenv("QV_OUTLET", "none", 1); // the size of the screen stands in every project
     const OwnSettings settings;
     const std::unique_ptr<VolumoraPlug> plug(newVolumoraPlug(3));
     int result = plug->start(0);

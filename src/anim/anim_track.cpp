@@ -19,7 +19,7 @@ AnimTrack::AnimTrack(SceneX* scene, const char* name, AnimTrack& source) : AnimT
     assign(source);
 }
 
-AnimTrack::AnimTrack(SceneX* scene, AnimTrack& source, int) : SceneMember(scene, source)
+AnimTrack::AnimTrack(SceneX* scene, AnimTrack& source, CopyMode) : SceneMember(scene, source)
 {
     assign(source);
 }

@@ -17,9 +17,9 @@ public:
 
     AnimTrack(SceneX* scene, const char* name, int type = ObjectTrack);
     AnimTrack(SceneX* scene, const char* name, AnimTrack& source);
-    AnimTrack(SceneX* scene, AnimTrack& source, int copyMode); // the same for every mode
-    ~AnimTrack() override;                                     // deletes the scene groups that it made
-    void assign(AnimTrack& other);                             // everything but the name
+    AnimTrack(SceneX* scene, AnimTrack& source, CopyMode copyMode); // the same for every mode
+    ~AnimTrack() override;                                          // deletes the scene groups that it made
+    void assign(AnimTrack& other);                                  // everything but the name
     // Segments, groups and objects. References name the members of this track's scene.
     void copyFrom(AnimTrack& other);
     // After a copy: what names an old object names the new one at the same position, or goes when there is none.

@@ -25,7 +25,7 @@ FlagCluster::FlagCluster(SceneX* scene, const char* name, FlagCluster& source)
     FlagCluster::setChange(AnyFlagChange);
 }
 
-FlagCluster::FlagCluster(SceneX* scene, FlagCluster& source, int copyMode)
+FlagCluster::FlagCluster(SceneX* scene, FlagCluster& source, CopyMode copyMode)
     : ObjectC(scene, source, copyMode), m_unit(source.m_unit)
 {
     clusterType = ClusterFlag;

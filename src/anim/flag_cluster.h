@@ -26,7 +26,7 @@ public:
 
     FlagCluster(SceneX* scene, const char* name);
     FlagCluster(SceneX* scene, const char* name, FlagCluster& source);
-    FlagCluster(SceneX* scene, FlagCluster& source, int copyMode);
+    FlagCluster(SceneX* scene, FlagCluster& source, CopyMode copyMode);
     void copyFrom(Object& other) override;
     int copyDefaultMaterials(ObjectC& source); // settings, unit and materials, these by name; 0
 

@@ -173,6 +173,8 @@ void FilterCall::run()
     m_state->firstRun = false;
 
     showHostImage(box);
+    if (!m_state->hadScene)
+        scenes.renderer->current.useBackgroundMedia = true; // a new title stands over its photo
     scenes.renderer->current.pixelAspect = 1;
     scenes.renderer->setFrameSize(box.width(), box.height(), true);
     if (showWindow) {

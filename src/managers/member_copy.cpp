@@ -22,7 +22,7 @@
 
 struct MemberClass {
     const char* name;
-    SceneMember* (*copy)(SceneX* scene, SceneMember& member, int copyMode);
+    SceneMember* (*copy)(SceneX* scene, SceneMember& member, CopyMode copyMode);
     // Takes the other's settings. Members of this scene with the names of those that it refers to take theirs, too, or
     // stay as they are.
     void (*assign)(SceneMember& to, SceneMember& from);
@@ -30,9 +30,9 @@ struct MemberClass {
 };
 
 template <class T>
-static SceneMember* copyOf(SceneX* scene, SceneMember& member, int copyMode)
+static SceneMember* copyOf(SceneX* scene, SceneMember& member, CopyMode copyMode)
 {
-    if constexpr (std::is_constructible_v<T, SceneX*, T&, int>)
+    if constexpr (std::is_constructible_v<T, SceneX*, T&, CopyMode>)
         return new T(scene, static_cast<T&>(member), copyMode);
     else
         return new T(scene, static_cast<T&>(member));

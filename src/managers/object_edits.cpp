@@ -410,7 +410,7 @@ bool VolmoObjectManager::applyObjectStyle(ObjectXStyle* style, bool share)
     if (!own)
         own = new ObjectXStyle(scene, style->name(), *style);
     if (!share)
-        own = new ObjectXStyle(scene, *own, 3); // with materials of its own
+        own = new ObjectXStyle(scene, *own, CopyForMerge); // with materials of its own
     for (Object* object : selection())
         if (auto* extruded = dynamic_cast<ObjectX*>(object))
             extruded->setStyle(own->name());

@@ -15,7 +15,7 @@ ProfileT::ProfileT(SceneX* scene, const char* name, ProfileT& other)
 {
 }
 
-ProfileT::ProfileT(SceneX* scene, ProfileT& other, int) : ProfileT(scene, other.name(), other)
+ProfileT::ProfileT(SceneX* scene, ProfileT& other, CopyMode) : ProfileT(scene, other.name(), other)
 {
     m_block = scene->reference(other.m_block.name());
 }

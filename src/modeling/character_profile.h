@@ -9,9 +9,9 @@ class ProfileT : public OutlineProfile
 {
 public:
     ProfileT(SceneX* scene, const char* name, TextBlock* block = nullptr, int charIndex = 0);
-    ProfileT(SceneX* scene, const char* name, ProfileT& other); // of the same character
-    ProfileT(SceneX* scene, ProfileT& other, int copyMode);     // of the block with the same name in that scene
-    Profile* copyTo(SceneX* scene, int copyMode) override { return new ProfileT(scene, *this, copyMode); }
+    ProfileT(SceneX* scene, const char* name, ProfileT& other);  // of the same character
+    ProfileT(SceneX* scene, ProfileT& other, CopyMode copyMode); // of the block with the same name in that scene
+    Profile* copyTo(SceneX* scene, CopyMode copyMode) override { return new ProfileT(scene, *this, copyMode); }
 
     TextBlock* textBlock() const { return memberAs<TextBlock>(m_block); } // null when it is gone
     void setTextBlock(TextBlock* block);

@@ -15,10 +15,10 @@ class ObjectX : public Object
 public:
     ObjectX(SceneX* scene, const char* name);
     ObjectX(SceneX* scene, const char* name, ObjectX& other); // shares profile and style
-    ObjectX(SceneX* scene, ObjectX& other, int copyMode);
+    ObjectX(SceneX* scene, ObjectX& other, CopyMode copyMode);
     // In place. Profile and style of the same names take the other's content, or (shared) stay as they are.
-    void assignFrom(ObjectX& other) { assign(other, 0); }
-    void assignFromShared(ObjectX& other) { assign(other, 1); }
+    void assignFrom(ObjectX& other) { assign(other, CopyOver); }
+    void assignFromShared(ObjectX& other) { assign(other, CopyForLibrary); }
 
     Profile* profile() const { return memberAs<Profile>(m_profile); } // null when there is none
     void setProfile(const char* name);                                // the member may come later
@@ -70,7 +70,7 @@ private:
 
     static void setTiles(Meshing& meshing, double width, double height);
     static void getMeshing(const Meshing& meshing, double& width, double& height, double& length);
-    void assign(ObjectX& other, int copyMode);
+    void assign(ObjectX& other, CopyMode copyMode);
     void copySettings(ObjectX& other);
     void updatePorts(int quality);
     void recenterPivot(const PackedObjDB& mesh);

@@ -20,10 +20,10 @@ public:
 
     ObjectXStyle(SceneX* scene, const char* name, int partMask = AllParts);
     ObjectXStyle(SceneX* scene, const char* name, ObjectXStyle& other); // shares profiles and materials
-    ObjectXStyle(SceneX* scene, ObjectXStyle& other, int copyMode);
+    ObjectXStyle(SceneX* scene, ObjectXStyle& other, CopyMode copyMode);
     // In place. Profiles and materials of the same names take the other's content, or (shared) stay as they are.
-    void copyFrom(ObjectXStyle& other) { assign(other, 0); }
-    void copyFromShared(ObjectXStyle& other) { assign(other, 1); }
+    void copyFrom(ObjectXStyle& other) { assign(other, CopyOver); }
+    void copyFromShared(ObjectXStyle& other) { assign(other, CopyForLibrary); }
     void resetToDefaults(); // all but the profiles
 
     // Shape
@@ -105,7 +105,7 @@ private:
     };
 
     ProfileProperty& holeProperties() { return m_shape.trackProperties ? m_perimProperties : m_holeProperties; }
-    void assign(ObjectXStyle& other, int copyMode);
+    void assign(ObjectXStyle& other, CopyMode copyMode);
 
     Shape m_shape;
     NamedRef m_perim, m_hole;

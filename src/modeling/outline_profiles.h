@@ -70,8 +70,8 @@ class ProfileI : public OutlineProfile
 public:
     ProfileI(SceneX* scene, const char* name) : OutlineProfile(scene, name) {}
     ProfileI(SceneX* scene, const char* name, ProfileI& other);
-    ProfileI(SceneX* scene, ProfileI& other, int /*copyMode*/) : ProfileI(scene, other.name(), other) {}
-    Profile* copyTo(SceneX* scene, int copyMode) override { return new ProfileI(scene, *this, copyMode); }
+    ProfileI(SceneX* scene, ProfileI& other, CopyMode) : ProfileI(scene, other.name(), other) {}
+    Profile* copyTo(SceneX* scene, CopyMode copyMode) override { return new ProfileI(scene, *this, copyMode); }
     bool copyFrom(Profile& other) override;
 
     // Where the outline comes from: a file and, for a drawing, one of its layers. Both may be empty.
@@ -99,8 +99,8 @@ class ProfileL : public OutlineProfile
 public:
     ProfileL(SceneX* scene, const char* name) : OutlineProfile(scene, name) {} // without an outline
     ProfileL(SceneX* scene, const char* name, ProfileL& other);
-    ProfileL(SceneX* scene, ProfileL& other, int /*copyMode*/) : ProfileL(scene, other.name(), other) {}
-    Profile* copyTo(SceneX* scene, int copyMode) override { return new ProfileL(scene, *this, copyMode); }
+    ProfileL(SceneX* scene, ProfileL& other, CopyMode) : ProfileL(scene, other.name(), other) {}
+    Profile* copyTo(SceneX* scene, CopyMode copyMode) override { return new ProfileL(scene, *this, copyMode); }
     bool copyFrom(Profile& other) override;
 
     int libraryIndex() const { return m_libraryIndex; } // -1: none

@@ -33,9 +33,10 @@ Box2 Profile::bounds()
     return bounds;
 }
 
-NamedRef profileForCopy(SceneX* scene, const NamedRef& source, int copyMode, bool duplicate, const NamedRef& unresolved)
+NamedRef profileForCopy(SceneX* scene, const NamedRef& source, CopyMode copyMode, bool duplicate,
+                        const NamedRef& unresolved)
 {
-    if (copyMode == 5)
+    if (copyMode == CopyShared)
         return source;
     auto* profile = memberAs<Profile>(source);
     if (!profile)
@@ -43,7 +44,7 @@ NamedRef profileForCopy(SceneX* scene, const NamedRef& source, int copyMode, boo
     Profile* present = scene->findProfile(profile->name());
     if (!present || duplicate)
         return profile->copyTo(scene, copyMode)->ref();
-    if (copyMode == 0 && present != profile && !present->copyFrom(*profile))
+    if (copyMode == CopyOver && present != profile && !present->copyFrom(*profile))
         return profile->copyTo(scene, copyMode)->ref();
     return present->ref();
 }

@@ -37,15 +37,15 @@ public:
     Shape2DB* flattenAdaptive(double tolerance, double creaseAngle, int* stamp = nullptr);
     Box2 bounds(); // empty without an outline
 
-    virtual Profile* copyTo(SceneX* scene, int copyMode) = 0; // a new member of the same class
-    virtual bool copyFrom(Profile& other) = 0;                // its content; false when it is of another class
+    virtual Profile* copyTo(SceneX* scene, CopyMode copyMode) = 0; // a new member of the same class
+    virtual bool copyFrom(Profile& other) = 0;                     // its content; false when it is of another class
 
 protected:
     Profile(SceneX* scene, const char* name) : SceneMember(scene, ProfileMember, name) {}
 };
 
 // For the copy of a member that refers to a profile: what the copy shall refer to in its scene. That is the profile of
-// the same name or, when there is none or `duplicate` is set, a new copy. In mode 0 the profile that is there takes the
-// other one's content first; in mode 5 the copy shares the reference. No profile: `unresolved`.
-NamedRef profileForCopy(SceneX* scene, const NamedRef& source, int copyMode, bool duplicate,
+// the same name or, when there is none or `duplicate` is set, a new copy. With CopyOver the profile that is there takes
+// the other one's content first; with CopyShared the copy shares the reference. No profile: `unresolved`.
+NamedRef profileForCopy(SceneX* scene, const NamedRef& source, CopyMode copyMode, bool duplicate,
                         const NamedRef& unresolved);

@@ -226,7 +226,7 @@ ProfileM::ProfileM(SceneX* scene, const char* name, ProfileM& other) : ProfileM(
     m_profiles = other.m_profiles;
 }
 
-ProfileM::ProfileM(SceneX* scene, ProfileM& other, int copyMode) : ProfileM(scene, other.name())
+ProfileM::ProfileM(SceneX* scene, ProfileM& other, CopyMode copyMode) : ProfileM(scene, other.name())
 {
     saveFlag = other.saveFlag;
     copySettings(other);
@@ -239,14 +239,14 @@ bool ProfileM::copyFrom(Profile& other)
     if (!sequence)
         return false;
     copySettings(*sequence);
-    takeProfiles(*sequence, 0);
+    takeProfiles(*sequence, CopyOver);
     return true;
 }
 
 void ProfileM::copyFromShared(ProfileM& other)
 {
     copySettings(other);
-    takeProfiles(other, 1);
+    takeProfiles(other, CopyForLibrary);
 }
 
 void ProfileM::copySettings(const ProfileM& other)
@@ -259,13 +259,15 @@ void ProfileM::copySettings(const ProfileM& other)
     showBeforeStart = other.showBeforeStart;
 }
 
-void ProfileM::takeProfiles(ProfileM& other, int copyMode)
+void ProfileM::takeProfiles(ProfileM& other, CopyMode copyMode)
 {
     const NamedRef missing = scene()->reference("defaultProfileI");
     Array<NamedRef> taken;
     for (const NamedRef& reference : other.m_profiles) {
-        const bool counts = copyMode == 5 || memberAs<OutlineProfile>(reference); // no sequences: it may name itself
-        taken.append(counts ? profileForCopy(scene(), reference, copyMode, copyMode == 2, missing) : missing);
+        const bool counts =
+            copyMode == CopyShared || memberAs<OutlineProfile>(reference); // no sequences: it may name itself
+        taken.append(counts ? profileForCopy(scene(), reference, copyMode, copyMode == CopyWithinScene, missing)
+                            : missing);
     }
     clearSubProfiles();
     m_profiles = taken;

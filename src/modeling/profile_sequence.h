@@ -27,8 +27,8 @@ public:
 
     ProfileM(SceneX* scene, const char* name) : Profile(scene, name) {}
     ProfileM(SceneX* scene, const char* name, ProfileM& other); // shows the same profiles
-    ProfileM(SceneX* scene, ProfileM& other, int copyMode);
-    Profile* copyTo(SceneX* scene, int copyMode) override { return new ProfileM(scene, *this, copyMode); }
+    ProfileM(SceneX* scene, ProfileM& other, CopyMode copyMode);
+    Profile* copyTo(SceneX* scene, CopyMode copyMode) override { return new ProfileM(scene, *this, copyMode); }
     bool copyFrom(Profile& other) override; // profiles of the same names take others' content
     void copyFromShared(ProfileM& other);   // they stay as they are
 
@@ -82,7 +82,7 @@ private:
     };
 
     void copySettings(const ProfileM& other);
-    void takeProfiles(ProfileM& other, int copyMode);
+    void takeProfiles(ProfileM& other, CopyMode copyMode);
     int randomIndex(int frame);
 
     Array<NamedRef> m_profiles;

@@ -16,10 +16,10 @@ TextBlock::TextBlock(SceneX* scene, const char* name, const TextBlock& other) : 
     copyContentFrom(other);
 }
 
-TextBlock::TextBlock(SceneX* scene, const TextBlock& other, int copyMode) : TextBlock(scene, other.name())
+TextBlock::TextBlock(SceneX* scene, const TextBlock& other, CopyMode copyMode) : TextBlock(scene, other.name())
 {
     saveFlag = other.saveFlag;
-    if (copyMode == 5)
+    if (copyMode == CopyShared)
         assignContent(other);
     else
         copyContentFrom(other);

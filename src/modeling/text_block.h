@@ -26,8 +26,8 @@ class TextBlock : public SceneMember
 public:
     TextBlock(SceneX* scene, const char* name) : SceneMember(scene, TextBlockMember, name) {}
     TextBlock(SceneX* scene, const char* name, const TextBlock& other);
-    TextBlock(SceneX* scene, const TextBlock& other, int copyMode); // mode 5: without the fonts
-    void assignContent(const TextBlock& other);                     // all but the fonts
+    TextBlock(SceneX* scene, const TextBlock& other, CopyMode copyMode); // CopyShared: without the fonts
+    void assignContent(const TextBlock& other);                          // all but the fonts
     void copyContentFrom(const TextBlock& other);
 
     int charCount() const { return chars.count(); }

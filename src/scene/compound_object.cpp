@@ -12,7 +12,7 @@ ObjectC::ObjectC(SceneX* scene, const char* name) : SlottedObject(scene, name) {
 
 ObjectC::ObjectC(SceneX* scene, const char* name, ObjectC& other) : SlottedObject(scene, name, other) {}
 
-ObjectC::ObjectC(SceneX* scene, ObjectC& other, int copyMode) : SlottedObject(scene, other, copyMode) {}
+ObjectC::ObjectC(SceneX* scene, ObjectC& other, CopyMode copyMode) : SlottedObject(scene, other, copyMode) {}
 
 ObjectC::~ObjectC()
 {
@@ -25,7 +25,7 @@ void ObjectC::assignFrom(ObjectC& other)
     if (this == &other)
         return;
     copyFrom(other);
-    takeMaterials(other, 0);
+    takeMaterials(other, CopyOver);
     clusterType = other.clusterType;
     setChange(NeedsRebuild | BoundsChanged);
 }

@@ -14,7 +14,7 @@ class ObjectC : public SlottedObject
 public:
     ObjectC(SceneX* scene, const char* name);
     ObjectC(SceneX* scene, const char* name, ObjectC& other); // without parts, as the next one
-    ObjectC(SceneX* scene, ObjectC& other, int copyMode);
+    ObjectC(SceneX* scene, ObjectC& other, CopyMode copyMode);
     ~ObjectC() override;             // deletes the parts
     void assignFrom(ObjectC& other); // keeps its own parts
 

@@ -16,17 +16,17 @@ ImageMap::ImageMap(SceneX* scene, const char* name, const ImageMap& other) : Ima
     m_imageFile = other.m_imageFile;
 }
 
-ImageMap::ImageMap(SceneX* scene, const ImageMap& other, int copyMode) : SceneMember(scene, other)
+ImageMap::ImageMap(SceneX* scene, const ImageMap& other, CopyMode copyMode) : SceneMember(scene, other)
 {
     copyTiming(other);
     forceAlpha = other.forceAlpha;
     ImageFile* file = other.getImageFile();
-    if (copyMode == 5 || (file && file->scene() == scene))
+    if (copyMode == CopyShared || (file && file->scene() == scene))
         m_imageFile = other.m_imageFile;
     if (!file || m_imageFile.get())
         return;
     ImageFile* own = scene->findImageFile(file->name());
-    if (own && copyMode != 2 && own->pathEquals(*file) && !file->path().isMovFile())
+    if (own && copyMode != CopyWithinScene && own->pathEquals(*file) && !file->path().isMovFile())
         own->copyFrom(*file);
     else
         own = own ? new ImageFile(scene, "ImageFile.1", *file) : new ImageFile(scene, *file);

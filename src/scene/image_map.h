@@ -18,8 +18,8 @@ public:
     ImageMap(SceneX* scene, const char* name);
     ImageMap(SceneX* scene, const char* name, const ImageMap& other);
     // Mode 5 shares the reference to the image file. In the others, a file of the same name in the target scene is used
-    // when it shows the same still picture (never in mode 2), else a copy.
-    ImageMap(SceneX* scene, const ImageMap& other, int copyMode);
+    // when it shows the same still picture (never with CopyWithinScene), else a copy.
+    ImageMap(SceneX* scene, const ImageMap& other, CopyMode copyMode);
 
     void copyFrom(const ImageMap& other); // all but forceAlpha; a file of the same name takes the other's settings
     void copySettingsByName(const ImageMap& other); // the domain, and the file of the same name as it is

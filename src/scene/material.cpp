@@ -30,7 +30,7 @@ MaterialX::MaterialX(SceneX* scene, const char* name, const MaterialX& other) : 
     std::copy_n(other.m_maps, int(MapCount), m_maps);
 }
 
-MaterialX::MaterialX(SceneX* scene, const MaterialX& other, int copyMode) : SceneMember(scene, other)
+MaterialX::MaterialX(SceneX* scene, const MaterialX& other, CopyMode copyMode) : SceneMember(scene, other)
 {
     copySettings(other);
     for (Map i : allMaps) {
@@ -40,12 +40,12 @@ MaterialX::MaterialX(SceneX* scene, const MaterialX& other, int copyMode) : Scen
             const FilePath *a = own->getImagePath(), *b = map->getImagePath();
             return a && b && !(*a == *b);
         };
-        if (copyMode == 5) {
+        if (copyMode == CopyShared) {
             m_maps[i] = other.m_maps[i];
-        } else if (map && (copyMode == 2 || !own || showsAnother())) {
+        } else if (map && (copyMode == CopyWithinScene || !own || showsAnother())) {
             m_maps[i] = (new ImageMap(scene, *map, copyMode))->ref();
         } else if (map) {
-            if (copyMode == 0 && own != map)
+            if (copyMode == CopyOver && own != map)
                 own->copyFrom(*map);
             m_maps[i] = own->ref();
         }
@@ -73,7 +73,7 @@ void MaterialX::takeMaps(const MaterialX& other, bool overwrite)
         ImageMap* map = other.getMap(i);
         ImageMap* own = map ? scene()->findImageMap(map->name()) : nullptr;
         if (map && !own)
-            own = new ImageMap(scene(), *map, overwrite ? 0 : 1);
+            own = new ImageMap(scene(), *map, overwrite ? CopyOver : CopyForLibrary);
         else if (own != map && overwrite)
             own->copyFrom(*map);
         m_maps[i] = own ? own->ref() : NamedRef();

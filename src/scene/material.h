@@ -38,8 +38,8 @@ public:
     MaterialX(SceneX* scene, const char* name);
     MaterialX(SceneX* scene, const char* name, const MaterialX& other); // uses the same maps
     // Mode 5 shares the references to the maps. In the others, a map of the same name in the target scene is used when
-    // it shows the same picture (never in mode 2; in mode 0 it takes the other's settings), else a copy.
-    MaterialX(SceneX* scene, const MaterialX& other, int copyMode);
+    // it shows the same picture (never with CopyWithinScene; with CopyOver it takes the other's settings), else a copy.
+    MaterialX(SceneX* scene, const MaterialX& other, CopyMode copyMode);
     ~MaterialX() override;
 
     void setDefaults();                    // all settings as in a new material, without maps

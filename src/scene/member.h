@@ -12,6 +12,17 @@
 
 class OutputPort;
 
+// What becomes of a member of the same name in the target scene, and of the members that the original refers to. Unless
+// told otherwise, these come along where the scene has none of their names.
+enum CopyMode {
+    CopyOver = 0,             // it takes the settings, and those referred to take theirs, too
+    CopyForLibrary = 1,       // it is used as it is
+    CopyWithinScene = 2,      // both stay, and all that is referred to is copied, too
+    CopyForMerge = 3,         // both stay; outlines and front materials are copied, too
+    CopyOverAcrossScenes = 4, // it takes the settings
+    CopyShared = 5            // both stay; the copy refers to the very members of the original
+};
+
 class SceneMember : public CommandEnabler
 {
 public:

@@ -26,7 +26,7 @@ ObjectP::ObjectP(SceneX* scene, const char* name, ObjectP& other) : SlottedObjec
     copyShape(other);
 }
 
-ObjectP::ObjectP(SceneX* scene, ObjectP& other, int copyMode) : SlottedObject(scene, other, copyMode)
+ObjectP::ObjectP(SceneX* scene, ObjectP& other, CopyMode copyMode) : SlottedObject(scene, other, copyMode)
 {
     copyShape(other);
 }
@@ -43,7 +43,7 @@ void ObjectP::copyShape(ObjectP& other)
     ObjectP::pushPortSettings();
 }
 
-void ObjectP::assign(ObjectP& other, int copyMode)
+void ObjectP::assign(ObjectP& other, CopyMode copyMode)
 {
     if (this == &other)
         return;

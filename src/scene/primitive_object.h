@@ -39,10 +39,10 @@ class ObjectP : public SlottedObject
 public:
     ObjectP(SceneX* scene, const char* name); // a model with an empty mesh
     ObjectP(SceneX* scene, const char* name, ObjectP& other);
-    ObjectP(SceneX* scene, ObjectP& other, int copyMode);
+    ObjectP(SceneX* scene, ObjectP& other, CopyMode copyMode);
     // In place. The second form leaves materials of the same names as they are.
-    void assignFrom(ObjectP& other) { assign(other, 0); }
-    void assignFromReusingMaterials(ObjectP& other) { assign(other, 1); }
+    void assignFrom(ObjectP& other) { assign(other, CopyOver); }
+    void assignFromReusingMaterials(ObjectP& other) { assign(other, CopyForLibrary); }
 
     // For the parts of flags. Each has a related key of its own.
     static ObjectP* makeSphere(SceneX* scene, const char* name, double radius);
@@ -98,7 +98,7 @@ protected:
     int portSet(int quality) override { return portQuality(quality) ? FinalQuality : PreviewQuality; }
 
 private:
-    void assign(ObjectP& other, int copyMode);
+    void assign(ObjectP& other, CopyMode copyMode);
     void copyShape(ObjectP& other);
     void setPrimVal(double PrimitiveSettings::*field, double value);
 

@@ -24,28 +24,28 @@ SlottedObject::SlottedObject(SceneX* scene, const char* name, SlottedObject& oth
     Object::setChange(NeedsRebuild | BoundsChanged);
 }
 
-SlottedObject::SlottedObject(SceneX* scene, SlottedObject& other, int copyMode) : Object(scene, other)
+SlottedObject::SlottedObject(SceneX* scene, SlottedObject& other, CopyMode copyMode) : Object(scene, other)
 {
     Object::setChange(NeedsRebuild | BoundsChanged);
     takeMaterials(other, copyMode);
 }
 
-static NamedRef materialFor(SceneX* scene, const NamedRef& source, int copyMode)
+static NamedRef materialFor(SceneX* scene, const NamedRef& source, CopyMode copyMode)
 {
-    if (copyMode == 5)
+    if (copyMode == CopyShared)
         return source;
     const auto* material = memberAs<MaterialX>(source);
     if (!material)
         return scene->reference("defaultMtl");
     MaterialX* own = scene->findMaterial(material->name());
-    if (copyMode == 2 || !own)
+    if (copyMode == CopyWithinScene || !own)
         own = new MaterialX(scene, *material, copyMode);
-    else if (copyMode == 0)
+    else if (copyMode == CopyOver)
         own->assign(*material);
     return own->ref();
 }
 
-void SlottedObject::takeMaterials(SlottedObject& other, int copyMode)
+void SlottedObject::takeMaterials(SlottedObject& other, CopyMode copyMode)
 {
     for (bool front : {true, false}) {
         m_materials[front].setCount(slotCount);

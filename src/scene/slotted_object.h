@@ -7,9 +7,9 @@
 class SlottedObject : public Object
 {
 public:
-    SlottedObject(SceneX* scene, const char* name);                       // every slot "defaultMtl"
-    SlottedObject(SceneX* scene, const char* name, SlottedObject& other); // shares the other's materials
-    SlottedObject(SceneX* scene, SlottedObject& other, int copyMode);     // see takeMaterials
+    SlottedObject(SceneX* scene, const char* name);                        // every slot "defaultMtl"
+    SlottedObject(SceneX* scene, const char* name, SlottedObject& other);  // shares the other's materials
+    SlottedObject(SceneX* scene, SlottedObject& other, CopyMode copyMode); // see takeMaterials
 
     const Array<NamedRef>& materialList(bool front) override { return m_materials[front]; }
     void resetMaterials() override;
@@ -19,8 +19,8 @@ public:
 
 protected:
     // For copies and assignments. Mode 5 shares the other's references. In the others, a material of the same name in
-    // this scene is used (never in mode 2; in mode 0 it first takes the other's settings), else a copy.
-    void takeMaterials(SlottedObject& other, int copyMode);
+    // this scene is used (never with CopyWithinScene; with CopyOver it first takes the other's settings), else a copy.
+    void takeMaterials(SlottedObject& other, CopyMode copyMode);
     void writeLook(CommandIO& io);                // smoothness and the front materials
     static void addSlotKeywords(Registry& table); // those of all objects, and the materials
 

@@ -62,6 +62,7 @@ void VolmoFrameManager::applyCurrentWorkspace()
         return;
     if (!m_currentTree) {
         m_currentTree = std::make_unique<qvFrameTree>();
+        m_currentTree->name = "Current";
         m_currentTree->initDetached(PanelCount, frameWindow->rootRect());
     }
     const auto lists = [&](int panel) {

@@ -479,7 +479,7 @@ TEST(Animation, TracksComeBackFromTheirText)
     EXPECT_EQ(readInto(first.track, text), "");
     EXPECT_EQ(textOf(first.track), text);
     // A copy, evaluated at once and in another order, looks the same.
-    AnimTrack copy(&second.scene, first.track, 0);
+    AnimTrack copy(&second.scene, first.track, CopyOver);
     EXPECT_EQ(textOf(copy), text);
     for (int k = 0; k < 50; k++)
         copy.evaluateAt(k * 17 % 50 - 3.5);
@@ -602,7 +602,7 @@ TEST(Animation, NewLettersFollowTheText)
             row.at(i).setMatrix(byHand[k]);
         poses[k]->storePlacements(k * 20, row.objects);
     }
-    AnimTrack before(&row.scene, row.track, 0);
+    AnimTrack before(&row.scene, row.track, CopyOver);
 
     // As the text dialog does it: made where it lies in the text, put on the track, then placed like the others.
     Placement rest;
@@ -624,7 +624,7 @@ TEST(Animation, NewLettersFollowTheText)
             EXPECT_LT(distance(row.matrix(i), byHand[k]), 1e-5) << k << " " << i;
     }
     const std::string changed = textOf(row.track);
-    AnimTrack after(&row.scene, row.track, 0);
+    AnimTrack after(&row.scene, row.track, CopyOver);
     row.track.assign(before); // undo
     EXPECT_EQ(row.track.associatedCount(), 2);
     row.track.assign(after);

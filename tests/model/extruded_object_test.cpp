@@ -368,6 +368,6 @@ TEST(ProfileSequence, DegenerateOnesEnd)
         EXPECT_EQ(scene.object->geometry(PreviewQuality), nullptr);
     }
     for (int mode = 0; mode <= 5; mode++)
-        delete new ProfileM(&scene, *sequence, mode);
+        delete new ProfileM(&scene, *sequence, CopyMode(mode));
     setProfileSequenceFrameCount(30);
 }

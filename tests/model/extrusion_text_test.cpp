@@ -167,7 +167,7 @@ TEST(ExtrusionCopies, KeepTheirReferences)
                 const bool isLetter = !std::strcmp(kind, "letter"), isSequence = !std::strcmp(kind, "sequence");
                 SceneX& scene = isSame ? source : isEqual ? equal : other;
 
-                auto* copy = new ObjectX(&scene, *source.object, mode);
+                auto* copy = new ObjectX(&scene, *source.object, CopyMode(mode));
                 auto expectSound = [&](ObjectX& object, double size) {
                     EXPECT_NEAR(object.geometryBounds(PreviewQuality).xmax, size + 2.03, 0.001) << where;
                     ASSERT_NE(object.material(0, true), nullptr) << where;

@@ -292,7 +292,7 @@ TEST(Flag, IsCopiedAndHiddenAsAWhole)
     EXPECT_LT(length(world.translation() - scene.flag.worldMatrix().translation()), 1e-9);
 
     SceneX target;
-    FlagCluster copy(&target, scene.flag, 3), plain(&target, "plain");
+    FlagCluster copy(&target, scene.flag, CopyForMerge), plain(&target, "plain");
     plain.copyDefaultMaterials(scene.flag);
     for (FlagCluster* flag : {&copy, &plain}) {
         flag->setTime(0, true);

@@ -90,7 +90,7 @@ TEST(ImageMap, CopiesByMode)
             (new ImageMap(&target, "map"))->setImageFileName("file");
         }
         auto* copy =
-            c.how == Constructor ? new MaterialX(&target, *material, c.mode) : new MaterialX(&target, "material");
+            c.how == Constructor ? new MaterialX(&target, *material, CopyMode(c.mode)) : new MaterialX(&target, "material");
         if (c.how == Assign)
             copy->assign(*material);
         if (c.how == CopyInto)
@@ -104,7 +104,7 @@ TEST(ImageMap, CopiesByMode)
     }
 
     SceneX snapshot; // mode 5 shares the maps of the live scene
-    auto* shared = new MaterialX(&snapshot, *material, 5);
+    auto* shared = new MaterialX(&snapshot, *material, CopyShared);
     EXPECT_EQ(shared->getColorMap(), map);
     EXPECT_EQ(snapshot.imageMapCount(), 0);
 

@@ -245,7 +245,7 @@ TEST(PrimitiveObject, GoesBackToASnapshot)
 
     auto* snapshot = new SceneX; // as undo steps hold it: copies in mode 5
     for (ObjectP* object : {solid, model})
-        new ObjectP(snapshot, *object, 5);
+        new ObjectP(snapshot, *object, CopyShared);
     UndoHistory& history = scene.undoHistory();
     history.setLevel(history.claimLevel(), 3, 1, snapshot);
     history.current++;
@@ -286,7 +286,7 @@ TEST(PrimitiveObject, CopiesTakeMaterialsByTheirMode)
             (new MaterialX(&scene, "gold"))->setTransparency(0.25);
         ObjectP source(&from, "source");
         source.setMaterialByName(2, "gold", true);
-        ObjectP copy(&scene, source, mode);
+        ObjectP copy(&scene, source, CopyMode(mode));
         ASSERT_NE(copy.material(2, true), nullptr);
         EXPECT_STREQ(copy.material(2, true)->name(), name);
         EXPECT_EQ(copy.material(2, true)->getTransparency(), transparency);

@@ -186,7 +186,7 @@ TEST(TextBlock, CopiesEverything)
     block.appendFont(std::make_unique<Quorvane::Font>());
     block.appendLine(2);
     block.setMaxWidth(300);
-    TextBlock copy(&scene, "copy", block), withoutFonts(&scene, block, 5);
+    TextBlock copy(&scene, "copy", block), withoutFonts(&scene, block, CopyShared);
     auto written = [](CommandEnabler& member) { return textOf(member).substr(12); }; // without the name
     EXPECT_EQ(written(copy), written(block));
     EXPECT_EQ(withoutFonts.fonts.count(), 0);
