@@ -78,7 +78,7 @@ static RatioBenchmark again(
 
 // A slider of the bevel: most steps leave everything but the sides themselves.
 static RatioBenchmark slider(
-    "a step of the bevel's scale, 100 letters / their first final mesh", 0.4,
+    "a step of the bevel's scale, 100 letters / their first final mesh", 0.3,
     []() -> BenchWork {
         auto scene = letters(100);
         request(*scene);

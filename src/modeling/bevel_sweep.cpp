@@ -173,7 +173,7 @@ void sweepBevel(const Bevel& bevel, double depth, bool isHole, const Array<WallP
                                  float(normal.y), float(normal.z));
             meets[k] = waited[k] && station.waits;
             waited[k] = station.waits;
-            if (station.waits)
+            if (std::fabs(station.distance) > 0.999 * path.limit)
                 stopped.append(mesh.vertices.count() - 1);
         }
         if (j == 0)
@@ -221,7 +221,7 @@ void forEachBevel(const SweepOptions& options, const Array<BevelCurve>& perimete
 // Half as far again at most. Never exactly as far: the last digit would decide which walls meet.
 double roundedUp(double distance)
 {
-    return distance > 0 ? std::exp2(std::ceil(2 * std::log2(1.001 * distance)) / 2) : 0;
+    return distance > 0 ? std::exp2(std::ceil(2 * std::log2(1.01 * distance)) / 2) : 0;
 }
 
 }

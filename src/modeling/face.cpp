@@ -21,11 +21,8 @@ static double signedArea(const Ring& ring)
 }
 
 // Whether edges touch that aren't neighbours.
-static bool meetsItself(Ring ring)
+static bool meetsItself(const Ring& ring)
 {
-    for (int i = ring.count() - 1; i >= 0; i--)
-        if (ring[i] == ring[(i + 1) % ring.count()])
-            ring.removeRange(i, 1);
     const int n = ring.count();
     auto end = [&](int edge) -> const Vec2& { return ring[(edge + 1) % n]; };
     Array<Box2> boxes;
@@ -56,10 +53,13 @@ static bool meetsItself(Ring ring)
 // such part becomes a loop of its own.
 static void addContour(const Ring& points, const Ring& normals, PolyShape2& face)
 {
-    if (meetsItself(points)) {
+    Ring way = points;
+    for (int i = way.count() - 1; i >= 0; i--) // doubled corners
+        if (way[i] == way[(i + 1) % way.count()])
+            way.removeRange(i, 1);
+    if (meetsItself(way)) {
         LoopList sides[2]; // what lies to its left, and to its right
         double areas[2] = {0, 0};
-        Ring way = points;
         for (int side : {0, 1}) {
             LoopList one;
             one.append(way);

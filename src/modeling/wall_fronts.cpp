@@ -259,7 +259,7 @@ private:
         for (int i = top.count() - 2; i > 0; i--) { // not needed after all
             const Node &a = top[i - 1], &b = top[i + 1];
             const double t = (top[i].x - a.x) / (b.x - a.x);
-            if (std::fabs(a.level + t * (b.level - a.level) - top[i].level) < 1e-5)
+            if (top[i].before == top[i].behind && std::fabs(a.level + t * (b.level - a.level) - top[i].level) < 1e-5)
                 top.removeRange(i, 1);
         }
     }

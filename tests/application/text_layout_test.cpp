@@ -72,6 +72,19 @@ TEST(TextLayout, BreaksLines)
     }
 }
 
+// Fonts have whole pixels, text has none.
+TEST(TextLayout, SmallTextIsSpacedLikeLarge)
+{
+    SceneX scene;
+    TextBlock block(&scene, "text");
+    TextAttr attr = monospaced();
+    attr.size = 12;
+    attr.rebuildGdiFont();
+    type(block, "abcdefghijk", attr);
+    layoutTextBlock(block);
+    EXPECT_NEAR(block.chars[10].posX - block.chars[0].posX, 10 * 7.2, 0.01);
+}
+
 TEST(TextLayout, AlignsLines)
 {
     // The left edge of each visible character, from the left margin

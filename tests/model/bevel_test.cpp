@@ -150,6 +150,26 @@ TEST(Bevel, CrossedOutlinesAreFilled)
                 area += cross(loop[i], loop[(i + 1) % loop.count()]) / 2;
         EXPECT_NEAR(area, c.area, 0.01 * c.area + 5) << c.what;
     }
+
+    // A curve that crosses itself is as smooth as any other: its bevel makes no spikes.
+    InputProfile2 eight = straightProfile({});
+    for (int i = 0; i <= 80; i++) {
+        const double a = 2 * M_PI * i / 80, d = 1 + std::sin(a) * std::sin(a);
+        eight.contours[0].curves[0].appendPoint(80 * std::cos(a) / d, 80 * std::sin(a) * std::cos(a) / d);
+    }
+    eight.contours[0].curves[0].updateLength();
+    Shape2DB flat;
+    eight.flattenAdaptive(0.05, 40, flat);
+    PolyShape2 face;
+    buildFace({}, flat, face);
+    const Array<BevelCurve> medium = bevelCurves(straightProfile({{0, 0}, {10, 10}, {10, 90}, {0, 100}}));
+    PackedObjDB mesh;
+    sweepBevels({}, face, medium, medium, mesh);
+    Box2 box;
+    for (const PackedVertex& v : mesh.vertices)
+        box.extend(v.x, v.y);
+    EXPECT_NEAR(box.xmax, 82, 0.1);
+    EXPECT_NEAR(box.ymax, 28.3 + 2, 0.1);
 }
 
 TEST(Bevel, NarrowPlacesBreakUpInward)
