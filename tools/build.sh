@@ -5,7 +5,7 @@ cd "$(dirname "$0")/.."
 kind=$1
 shift
 tools/install_packages.sh g++ cmake ninja-build pkg-config \
-    libfreetype-dev libfontconfig-dev libx11-dev libegl-dev libgl-dev libpng-dev libjpeg-dev zlib1g-dev \
+    libfreetype-dev libfontconfig-dev libx11-dev libegl-dev libgl-dev libpng-dev libjpeg-dev zlib1g-dev libzstd-dev \
     libavformat-dev libavcodec-dev libswscale-dev \
     libgtest-dev libbenchmark-dev libegl-mesa0 libgl1-mesa-dri fonts-liberation fonts-dejavu-core
 [ -f "build/$kind/build.ninja" ] ||

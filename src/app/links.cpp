@@ -1,6 +1,7 @@
 #include "app/links.h"
 
 #include "app/app.h"
+#include "formats/model_formats.h"
 #include "managers/panel_calls.h"
 #include "managers/preset_library.h"
 #include "managers/scene_manager.h"
@@ -63,4 +64,5 @@ void linkSubsystems()
     setSceneTextures(textureCache);
     appLinks.findFont = VolmoTextManager::findFont;
     appLinks.fontRecord = fontRecord;
+    appLinks.readObj = read_obj_materials;
 }

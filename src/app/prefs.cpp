@@ -3,9 +3,11 @@
 #include "app/app.h"
 #include "app/ui_strings.h"
 #include "core/folders.h"
+#include "formats/illustrator_reader.h"
 #include "managers/preview_scenes.h"
 #include "managers/scene_manager.h"
 #include "managers/undo.h"
+#include "modeling/profile.h"
 #include "render/scene_renderer.h"
 #include "scene/scene.h"
 #include "ui/value_control.h"
@@ -80,6 +82,21 @@ void VolmoPrefs::makeSwatchScenes()
 void VolmoPrefs::rebuildUserEdgeStyles()
 {
     userEdgeStyles = std::make_unique<SceneX>("UserEdgeStyles");
+    SceneX& scene = *userEdgeStyles;
+    FilePath folder;
+    userDocumentsPath(folder, productFolder, "Custom Edges", true);
+    Array<String> names;
+    listFolder(folder, names);
+    for (const String& name : names) {
+        FilePath file = folder;
+        file.append(name.cStr());
+        AIParser reader(scene);
+        reader.setFileName(file);
+        reader.parse(true);
+    }
+    for (int i = scene.profileCount() - 1; i >= 0; i--) // an empty layer is no bevel
+        if (Profile* profile = scene.profileAt(i); !profile->inputOutline()->contours.count())
+            scene.deleteMember(profile);
 }
 
 // ---- Animation presets

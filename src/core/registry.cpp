@@ -1,7 +1,6 @@
 #include "core/registry.h"
 
 #include <cstdio>
-#include <cstdlib>
 #include <cstring>
 #include <strings.h>
 
@@ -22,10 +21,10 @@ Registry::~Registry()
 
 int Registry::bucketOf(const char* name) const
 {
-    uint32_t hash = 0;
+    uint32_t hash = 2166136261; // numbered names differ in few bits: each must reach the whole hash
     for (int i = 0; i < nameLength && name[i]; i++)
-        hash ^= uint32_t(int8_t(name[i])) << i % 32;
-    return std::abs(int32_t(hash) % m_buckets.count());
+        hash = (hash ^ uint8_t(name[i])) * 16777619;
+    return int(hash % uint32_t(m_buckets.count()));
 }
 
 RegistryEntry* Registry::find(const char* name) const
@@ -44,10 +43,26 @@ RegistryEntry* Registry::acquire(const char* name, void* data)
         entry->refs++;
         return entry;
     }
+    if (m_count >= m_buckets.count())
+        growBuckets();
     RegistryEntry*& head = m_buckets[bucketOf(name)];
     head = new RegistryEntry{{}, data, 1, head, nullptr};
     strncpy(head->name, name, nameLength);
+    m_count++;
     return head;
+}
+
+void Registry::growBuckets()
+{
+    Array<RegistryEntry*> old(m_buckets.count() * 4);
+    old.setCount(m_buckets.count() * 4);
+    std::swap(old, m_buckets);
+    for (RegistryEntry* entry : old)
+        while (entry) {
+            RegistryEntry*& head = m_buckets[bucketOf(entry->name)];
+            RegistryEntry* following = std::exchange(entry->next, head);
+            head = std::exchange(entry, following);
+        }
 }
 
 // Takes the entry out of its bucket; false when it isn't there.
@@ -59,6 +74,7 @@ bool Registry::unlink(RegistryEntry* entry)
     if (!*link)
         return false;
     *link = entry->next;
+    m_count--;
     return true;
 }
 

@@ -36,15 +36,17 @@ public:
     RegistryEntry* find(const char* name) const; // counts no reference; null when there is none
     bool contains(const char* name, bool caseSensitive = true) const;
 
-    // All entries, once each; null at the end. There is one place for the walk: no second walk inside it, and no
-    // release during it.
+    // All entries, once each; null at the end. There is one place for the walk: no second walk inside it, and
+    // neither new names nor a release during it.
     RegistryEntry* first();
     RegistryEntry* next();
 
 private:
     bool unlink(RegistryEntry* entry);
+    void growBuckets(); // so that they hold about one entry each
 
     Array<RegistryEntry*> m_buckets;
+    int m_count = 0; // of entries
     int m_cursorBucket = -1;
     RegistryEntry* m_cursor = nullptr;
 };

@@ -8,6 +8,7 @@
 #include "core/array.h"
 #include "core/registry.h"
 #include "scene/globals.h"
+#include "ui/file_spec.h"
 
 class DAGNode;
 class FilePath;
@@ -117,6 +118,13 @@ public:
     int replaceModelFile();
     int exportObjects();
     int reloadSourceFiles();
+    // The same without a dialog: vector_objects.cpp, model_files.cpp. 0, or -1 when there was nothing to be had; the
+    // user is told why.
+    int importIllustrator(const char* path, const qvFileSpec::IllustratorOptions& options, bool centreOutlines,
+                          bool recordUndo = true);
+    int importModel(const char* path, int format, bool centre, double scale); // an ObjectFileFormat
+    // The path's extension tells the format. NoCurrentObject: the options leave none.
+    int exportObjectsTo(const char* path, const qvFileSpec::ExportOptions& options);
     void duplicateSelection(const Vec3* offset);
     void duplicateTrackObjects(const Array<SceneMember*>& objects, Array<SceneMember*>& copies);
 

@@ -283,6 +283,32 @@ bool qvFileSpec::chooseIllustratorFile(IllustratorOptions& options, bool fixedOp
     return true;
 }
 
+static void takePercent(const ChooserItem& field, double& factor)
+{
+    double percent;
+    if (sscanf(field.value.c_str(), "%lf", &percent) == 1)
+        factor = percent * 0.01;
+}
+
+bool qvFileSpec::chooseModelFile(ImportOptions& options, bool askOptions)
+{
+    // The place in the list is the number of the format.
+    constexpr int types[] = {ObjectFiles, FactFiles, Cinema4DFiles, ObjFiles, DxfFiles, LightwaveFiles, Studio3DFiles};
+    enum { Center, Scale };
+    options = {};
+    FileChooser chooser;
+    chooser.title = "Import file";
+    chooser.types = listed(std::size(types), types);
+    chooser.items = {{ChooserItem::Check, 1018, "Move Objects to Center", "on", 0, true, askOptions},
+                     {ChooserItem::Field, 1017, "Scale:", "100.000", 0, true, askOptions}};
+    if (!choose(chooser))
+        return false;
+    options.format = chooser.type - 1;
+    options.moveToCenter = !chooser.items[Center].value.empty();
+    takePercent(chooser.items[Scale], options.scale);
+    return true;
+}
+
 bool qvFileSpec::chooseExportFile(const char* prompt, ExportOptions& options, bool bestDraftWording)
 {
     enum { All = 1, Selected, Visible, QualityWord, FirstQuality, Bake = FirstQuality + 2, Scale };
@@ -328,8 +354,6 @@ bool qvFileSpec::chooseExportFile(const char* prompt, ExportOptions& options, bo
                                        : ExportOptions::Visible;
     options.quality = isOn(FirstQuality) ? 0 : 1;
     options.bakeTransforms = isOn(Bake);
-    double percent;
-    if (sscanf(chooser.items[Scale].value.c_str(), "%lf", &percent) == 1)
-        options.scale = percent * 0.01;
+    takePercent(chooser.items[Scale], options.scale);
     return true;
 }

@@ -64,6 +64,12 @@ public:
         double scale = 1;
     };
 
+    struct ImportOptions {
+        int format = 0; // as above
+        bool moveToCenter = true;
+        double scale = 1;
+    };
+
     qvFileSpec() = default;
     explicit qvFileSpec(const char* path);
     qvFileSpec(const qvFileSpec& other) { copyFrom(other); }
@@ -105,6 +111,9 @@ public:
                                qvWindow* owner = nullptr, const char* prompt = nullptr);
     // The name's extension tells the format chosen. The options are good for the next call.
     bool chooseExportFile(const char* prompt, ExportOptions& options, bool bestDraftWording);
+
+    // The options begin as they are always, and are only shown when `askOptions` is set.
+    bool chooseModelFile(ImportOptions& options, bool askOptions);
 
 private:
     bool choose(plat::FileChooser& chooser);

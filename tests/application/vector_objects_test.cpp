@@ -1,0 +1,154 @@
+// Logos from Illustrator files, from the dialog to undo.
+#include "application.h"
+#include "managers/object_manager.h"
+#include "managers/undo.h"
+#include "modeling/extruded_object.h"
+#include "modeling/outline_profiles.h"
+#include "modeling/profile_sequence.h"
+#include "play.h"
+#include "scene/material.h"
+#include "scene/scene.h"
+#include "text_files.h"
+
+namespace
+{
+
+const char square[] = "0 1 1 0 k\n100 100 m\n200 100 l\n200 200 l\n100 200 l\n100 100 l\nf\n";
+const char wide[] = "0 0 0 1 k\n900 100 m\n1300 100 l\n1300 200 l\n900 200 l\n900 100 l\nf\n";
+
+std::string layer(const char* name, const std::string& paths)
+{
+    return "%AI5_BeginLayer\n1 Lb\n(" + std::string(name) + ") Ln\n" + paths + "LB\n%AI5_EndLayer--\n";
+}
+
+struct VectorObjects : testing::Test {
+    TestApplication test;
+    VolmoObjectManager& manager = *test.app->objectManager;
+    SceneX& scene = test.scene();
+
+    VectorObjects()
+    {
+        write(
+            "logo.ai",
+            layer("Red", square) +
+                layer("Lines", "1 0 0 0 K\n300 300 m\n400 300 l\n400 350 l\nS\n300 400 m\n400 400 l\n400 500 l\nS\n"));
+        write("wide.ai", layer("Red", wide));
+        write("empty.ai", layer("Red", "300 300 m\n400 300 l\nn\n"));
+    }
+    void write(const char* name, const std::string& drawing)
+    {
+        TextFiles::write(test.folder / name, "%!PS-Adobe-3.0\n%%EndSetup\n" + drawing + "%%PageTrailer\n");
+    }
+    std::string answer(const char* name) { return "answer folder=" + test.path("") + " file=" + name + " ok\n"; }
+
+    ObjectX& object(int i = 0) { return *scene.objectAt<ObjectX>(i); }
+    // Where its outline lies in the world, in whole units
+    std::string place(int i = 0)
+    {
+        object(i).geometry(PreviewQuality); // moves the pivot
+        const Box2 outline = object(i).profile()->bounds();
+        const Box3 box =
+            transformBox({outline.xmin, outline.xmax, outline.ymin, outline.ymax, 0, 0}, object(i).worldMatrix());
+        char text[100];
+        std::snprintf(text, sizeof text, "%.0f..%.0f %.0f..%.0f", box.xmin, box.xmax, box.ymin, box.ymax);
+        return text;
+    }
+};
+
+}
+
+TEST_F(VectorObjects, OpenedWithColoursAndTakenBackInOneStep)
+{
+    const auto open = [&] { EXPECT_EQ(manager.openIllustratorFile(true, 0, false, nullptr), 0); };
+    play(open, "answer 1006=on folder=" + test.path("") + " file=logo.ai ok");
+    ASSERT_EQ(scene.objectCount(), 3);
+    EXPECT_STREQ(object().name(), "Object 1");
+    EXPECT_EQ(manager.selectedObjectCount(), 3);
+    EXPECT_EQ(object(2).relatedKey(), object().relatedKey());
+    const std::string opened = place();
+    EXPECT_TRUE(opened.starts_with("-150..-50 ")) << opened; // the drawing is 300 wide
+
+    const ObjectXStyle &filled = *object().style(), &line = *object(1).style();
+    EXPECT_EQ(filled.partMask(), ObjectXStyle::AllParts);
+    EXPECT_EQ(line.partMask(), PerimeterPart | HolePart);
+    EXPECT_EQ(filled.material(0, true)->getDiffuse(), (ColorF{1, 0, 0, 1}));
+    EXPECT_EQ(line.material(0, true)->getDiffuse(), (ColorF{0, 1, 1, 1}));
+    EXPECT_EQ(object(2).style()->material(0, true), line.material(0, true)) << "its colour wasn't set again";
+
+    EXPECT_EQ(undoLastStep(&scene), ObjectMember);
+    EXPECT_EQ(scene.objectCount(), 0);
+    undoLastStep(&scene);
+    EXPECT_EQ(scene.objectCount(), 0);
+    redoNextStep(&scene);
+    ASSERT_EQ(scene.objectCount(), 3);
+    EXPECT_EQ(place(), opened);
+    EXPECT_GT(object().geometry(PreviewQuality)->polygonCount(), 0);
+}
+
+TEST_F(VectorObjects, LayersReloadedAndReplacedInPlace)
+{
+    for (const bool centred : {false, true}) {
+        SCOPED_TRACE(centred);
+        manager.selectByVisibility(true);
+        manager.deleteSelection(false);
+        write("logo.ai", layer("Red", square) + layer("Wide", wide));
+        const std::string file = test.path("logo.ai");
+        ASSERT_EQ(manager.importIllustrator(file.c_str(), {.asLayers = true, .moveToCenter = false}, centred), 0);
+        ASSERT_EQ(scene.objectCount(), 2);
+        EXPECT_EQ(place(), centred ? "-600..-500 -50..50" : "100..200 100..200");
+
+        // The layer has grown to the left.
+        write("logo.ai",
+              layer("Red", "0 0 0 0 k\n100 100 m\n200 100 l\n200 200 l\nf\n40 100 m\n90 100 l\n90 200 l\nf\n") +
+                  layer("Wide", wide));
+        scene.select(&object());
+        EXPECT_EQ(manager.reloadSourceFiles(), 0);
+        EXPECT_EQ(place(), centred ? "-630..-470 -50..50" : "40..200 100..200");
+        undoLastStep(&scene);
+        EXPECT_EQ(place(), centred ? "-600..-500 -50..50" : "100..200 100..200");
+    }
+
+    const std::string before = place(), style = object().style()->name();
+    const auto replace = [&](int result) {
+        return [&, result] { EXPECT_EQ(manager.replaceIllustratorFile(), result); };
+    };
+    scene.select(&object());
+    play(replace(NoUsablePath), answer("empty.ai") + "expect \"There were no usable*\" text active\nanswer OK");
+    EXPECT_EQ(place(), before);
+    play(replace(0), answer("wide.ai"));
+    EXPECT_EQ(place(), "-750..-350 -50..50");
+    EXPECT_EQ(object().style()->name(), style);
+    undoLastStep(&scene);
+    EXPECT_EQ(place(), before);
+    redoNextStep(&scene);
+    EXPECT_EQ(place(), "-750..-350 -50..50");
+}
+
+TEST_F(VectorObjects, LayerCycleAndFailures)
+{
+    EXPECT_EQ(manager.reloadSourceFiles(), NoCurrentObject);
+    EXPECT_EQ(manager.replaceIllustratorFile(), NoCurrentObject);
+    const auto open = [&](int result) {
+        return [&, result] { EXPECT_EQ(manager.openIllustratorFile(true, 1, false, nullptr), result); };
+    };
+    play(open(CommandCancelled), "answer cancel");
+    play(open(-1), answer("empty.ai") + "expect \"There were no usable*\" text active\nanswer OK");
+    EXPECT_EQ(scene.objectCount(), 0);
+    play(open(0), answer("logo.ai"));
+    ASSERT_EQ(scene.objectCount(), 1);
+    auto* cycle = dynamic_cast<ProfileM*>(object().profile());
+    ASSERT_TRUE(cycle);
+    EXPECT_EQ(cycle->subProfileCount(), 2);
+
+    // The file has moved.
+    write("moved.ai", layer("Red", wide));
+    std::filesystem::remove(test.folder / "logo.ai");
+    const auto reload = [&](int result) { return [&, result] { EXPECT_EQ(manager.reloadSourceFiles(), result); }; };
+    play(reload(WrongKindOfObject),
+         "expect \"*Please locate Adobe Illustrator* file: logo.ai*\" text active\nanswer cancel");
+    EXPECT_EQ(cycle->subProfileCount(), 2);
+    play(reload(0), answer("moved.ai"));
+    EXPECT_EQ(cycle->subProfileCount(), 1);
+    undoLastStep(&scene);
+    EXPECT_EQ(cycle->subProfileCount(), 2);
+}
