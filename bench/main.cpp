@@ -3,7 +3,6 @@
 
 #include <benchmark/benchmark.h>
 
-#include <chrono>
 #include <cstdio>
 #include <map>
 #include <vector>
@@ -41,9 +40,7 @@ void run(benchmark::State& state, const std::function<BenchWork()>& make)
     for (auto _ : state) {
         if (bench.prepare)
             bench.prepare();
-        const auto start = std::chrono::steady_clock::now();
-        bench.work();
-        state.SetIterationTime(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+        state.SetIterationTime(secondsOf(bench.work));
     }
 }
 

@@ -1,6 +1,7 @@
 // Benchmarks as ratios: the times of two pieces of work, measured in one run, and the limit of their quotient.
 //
-// A ratio holds on every machine, however fast or busy it is; a bare time would not. A file registers its ratios with
+// A ratio holds on every machine, however fast or busy it is; a bare time would not. All times are processor time, so
+// that what else the machine does counts for neither. A file registers its ratios with
 // objects at namespace scope:
 //
 //     static RatioBenchmark union8000("union of 8,000 corners / 2,000", 8,
@@ -10,6 +11,7 @@
 // run.
 #pragma once
 
+#include <ctime>
 #include <functional>
 #include <string>
 
@@ -27,6 +29,15 @@ struct RatioBenchmark {
 struct FigureBenchmark {
     FigureBenchmark(const char* name, const char* unit, double aim, std::function<double()> measure);
 };
+
+// The processor time that a piece of work takes, that of other threads of the process with it
+template <class Work>
+double secondsOf(const Work& work)
+{
+    const std::clock_t start = std::clock();
+    work();
+    return double(std::clock() - start) / CLOCKS_PER_SEC;
+}
 
 // Keeps the compiler from leaving out work whose result nobody reads.
 template <class T>

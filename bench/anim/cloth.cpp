@@ -1,8 +1,6 @@
 #include "anim/cloth_sim.h"
 #include "ratio.h"
 
-#include <chrono>
-
 // One frame of a flag in the wind, at the default size of 21 × 21 points
 static double millisecondsAFrame()
 {
@@ -13,10 +11,11 @@ static double millisecondsAFrame()
     ClothForces wind;
     wind.windSpeed = 11;
     wind.windAngle = -85;
-    const auto begin = std::chrono::steady_clock::now();
-    for (int frame = 1; frame <= frames; frame++)
-        cloth.showFrame(frame, 0, [&](int) { return wind; });
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count() * 1000 / frames;
+    const double seconds = secondsOf([&] {
+        for (int frame = 1; frame <= frames; frame++)
+            cloth.showFrame(frame, 0, [&](int) { return wind; });
+    });
+    return 1000 * seconds / frames;
 }
 
 static FigureBenchmark flag("a flag in the wind", "ms a frame", 2, millisecondsAFrame);

@@ -5,8 +5,6 @@
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
 
-#include <chrono>
-
 // One frame of a title whose letters fly in one after the other and tumble on their way.
 static double millisecondsAFrame()
 {
@@ -31,10 +29,10 @@ static double millisecondsAFrame()
     flight.action.amount1 = 300;
 
     track.evaluateAt(9.5);
-    const auto begin = std::chrono::steady_clock::now();
-    for (int frame = 10; frame < 1010; frame++)
-        track.evaluateAt(frame);
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count(); // of 1,000 frames
+    return secondsOf([&] { // of 1,000 frames
+        for (int frame = 10; frame < 1010; frame++)
+            track.evaluateAt(frame);
+    });
 }
 
 static FigureBenchmark letters("300 letters in a transition", "ms a frame", 2, millisecondsAFrame);

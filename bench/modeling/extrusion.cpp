@@ -6,7 +6,6 @@
 
 #include <fontconfig/fontconfig.h>
 
-#include <chrono>
 #include <cmath>
 
 namespace
@@ -106,11 +105,12 @@ RatioBenchmark walls(
 FigureBenchmark perVertex("300 letters with \"Bevel, Medium\", final quality", "µs a vertex", 0.6, [] {
     const Letters letters("The quick brown fox jumps over the lazy dog 0123456789");
     const Array<BevelCurve> curves = curvesOf("Bevel, Medium");
-    const auto start = std::chrono::steady_clock::now();
     int vertices = 0;
-    for (int i = 0; i < 6; i++)
-        vertices += letters.extrude(curves);
-    return std::chrono::duration<double, std::micro>(std::chrono::steady_clock::now() - start).count() / vertices;
+    const double seconds = secondsOf([&] {
+        for (int i = 0; i < 6; i++)
+            vertices += letters.extrude(curves);
+    });
+    return 1e6 * seconds / vertices;
 });
 
 }

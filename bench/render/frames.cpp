@@ -6,7 +6,6 @@
 #include "scene/shading.h"
 
 #include <algorithm>
-#include <chrono>
 #include <memory>
 
 using SceneMaker = std::function<void(RenderScene&)>;
@@ -49,17 +48,13 @@ static RatioBenchmark empty2(
     "empty frame of 3000 × 3000 in OpenGL / an image filled", 3, [] { return frame(openGL, 3000, 3000, nothing); },
     filledImage);
 
-static double secondsOf(const BenchWork& bench)
+// The least is steadier than the median, which a difference needs.
+static double leastOf(const BenchWork& bench)
 {
-    bench.work();
-    double seconds[5];
-    for (double& each : seconds) {
-        const auto start = std::chrono::steady_clock::now();
-        bench.work();
-        each = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    }
-    std::sort(seconds, seconds + 5);
-    return seconds[2];
+    double least = 1e9;
+    for (int i = 0; i < 9; i++)
+        least = std::min(least, secondsOf(bench.work));
+    return least;
 }
 
 // An object that covers 300 × 300 pixels, of which the frame may have more
@@ -72,8 +67,8 @@ static double costOfEmptyArea(int type)
             scene.add(PrimitiveSphere, {50, 50, 50}, {}, "defaultMtl");
         };
     };
-    const double empty = secondsOf(frame(type, 3000, 3000, nothing));
-    return (secondsOf(frame(type, 3000, 3000, ball(1000))) - empty) / secondsOf(frame(type, 300, 300, ball(100)));
+    const double empty = leastOf(frame(type, 3000, 3000, nothing));
+    return (leastOf(frame(type, 3000, 3000, ball(1000))) - empty) / leastOf(frame(type, 300, 300, ball(100)));
 }
 
 static FigureBenchmark area1("an object in a frame of 3000 × 3000 without its ground, software", "of it alone", 2,
@@ -126,6 +121,19 @@ static RatioBenchmark soft1 = ratio("text with its shadow in software, softness 
                                     textWithShadow(20), textWithShadow(1));
 static RatioBenchmark soft2 = ratio("text with its shadow in OpenGL, softness 20 / softness 1", 3, openGL, 800, 600,
                                     textWithShadow(20), textWithShadow(1));
+
+static SceneMaker textOnGround(int style)
+{
+    return [=](RenderScene& scene) {
+        scene.addText("AB");
+        scene.material("ground", {1, 1, 1, 1}, style);
+        scene.addFloor("ground");
+        scene.context.shadows = true;
+    };
+}
+static RatioBenchmark ground =
+    ratio("text on a ground of shadows alone in OpenGL / on an opaque ground", 1.2, openGL, 1920, 1080,
+          textOnGround(MaterialX::SHADOW_CATCHER), textOnGround(MaterialX::STANDARD));
 
 static BenchWork materialBall(int side)
 {

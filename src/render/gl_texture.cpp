@@ -24,12 +24,17 @@ struct TextureName : UploadedTexture {
 // Colours go in premultiplied: a mean over clear texels then takes nothing from them.
 static GLuint upload(const TextureSampler::Level& level)
 {
-    std::vector<uint8_t> pixels(level.pixels,
-                                level.pixels + size_t(level.width) * size_t(level.height) * size_t(level.channels));
-    if (level.channels == 4)
-        for (size_t i = 0; i < pixels.size(); i += 4)
+    const size_t count = size_t(level.width) * size_t(level.height) * size_t(level.channels);
+    bool isOpaque = true;
+    for (size_t i = 3; i < count && isOpaque && level.channels == 4; i += 4)
+        isOpaque = level.pixels[i] == 255;
+    std::vector<uint8_t> premultiplied; // an opaque picture needs no copy
+    if (!isOpaque) {
+        premultiplied.assign(level.pixels, level.pixels + count);
+        for (size_t i = 0; i < count; i += 4)
             for (size_t j = i; j < i + 3; j++)
-                pixels[j] = uint8_t((pixels[j] * pixels[i + 3] + 127) / 255);
+                premultiplied[j] = uint8_t((premultiplied[j] * premultiplied[i + 3] + 127) / 255);
+    }
 
     GLuint name;
     glPushAttrib(GL_TEXTURE_BIT);
@@ -38,7 +43,8 @@ static GLuint upload(const TextureSampler::Level& level)
     glBindTexture(GL_TEXTURE_2D, name);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
     glTexImage2D(GL_TEXTURE_2D, 0, level.channels == 4 ? GL_RGBA8 : GL_RGB8, level.width, level.height, 0,
-                 level.channels == 4 ? GL_RGBA : GL_RGB, GL_UNSIGNED_BYTE, pixels.data());
+                 level.channels == 4 ? GL_RGBA : GL_RGB, GL_UNSIGNED_BYTE,
+                 isOpaque ? level.pixels : premultiplied.data());
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_LINEAR);

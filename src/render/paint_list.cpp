@@ -116,7 +116,7 @@ void PaintList::addDraw(const Item& item, MaterialX* material, SurfaceKind kind,
     if (material && kind != SurfaceKind::Matte) {
         const RenderItem& source = *item.source;
         draw.look = &look(*material, shape, item.isFlat);
-        draw.program = surfaceProgram(draw.look->defines);
+        draw.program = surfaceProgram(draw.look->defines + (kind == SurfaceKind::SeeThrough ? "#define LAYER\n" : ""));
         SurfaceBlock block = draw.look->block;
         toFloats(block.toWorld, source.world);
         const NormalTransform normals(source.world);
@@ -131,10 +131,23 @@ void PaintList::addDraw(const Item& item, MaterialX* material, SurfaceKind kind,
     m_draws.push_back(draw);
 }
 
+// In its own space, along an axis: so lies the ground, which catches shadows and is seen through.
+static bool liesInPlane(const PackedObjDB& mesh)
+{
+    Box3 box;
+    for (const PackedVertex& v : mesh.vertices) {
+        box.extend({v.x, v.y, v.z});
+        if (box.xmin < box.xmax && box.ymin < box.ymax && box.zmin < box.zmax)
+            return false;
+    }
+    return true;
+}
+
 void PaintList::addFaces(Item& item)
 {
     const RenderItem& source = *item.source;
     item.isFlat = !(source.mesh->flags & PackedObjDB::HasNormals);
+    item.isPlane = liesInPlane(*source.mesh);
     const bool isWireframe = m_quality.mode == RenderContext::Wireframe;
     const int parts = isWireframe ? MeshStore::Edges : MeshStore::Triangles;
     const StoredMesh& mesh = meshStore().mesh(source, parts);
@@ -303,6 +316,18 @@ bool PaintList::has(SurfaceKind kind) const
                        [=](const Draw& draw) { return draw.kind == kind && draw.item->isSeen; });
 }
 
+int PaintList::mostLayers() const
+{
+    int count = 0;
+    for (const Draw& draw : m_draws)
+        if (draw.kind == SurfaceKind::SeeThrough && draw.item->isSeen) {
+            if (draw.shape != Shape::Faces || !draw.item->isPlane)
+                return INT_MAX;
+            count++;
+        }
+    return count;
+}
+
 // ---- Drawing
 
 void PaintList::draw(const Draw& draw, const SurfaceProgram& program) const
@@ -331,7 +356,7 @@ void PaintList::draw(const Draw& draw, const SurfaceProgram& program) const
 
 void PaintList::drawDepths(std::initializer_list<SurfaceKind> kinds, bool isLayer) const
 {
-    glColorMask(GL_FALSE, GL_FALSE, GL_FALSE, GL_FALSE);
+    glDrawBuffer(GL_NONE); // with a mask alone, drivers still read and write the colours
     glDepthMask(GL_TRUE);
     glDepthFunc(GL_LESS);
     const std::string forFaces = isLayer ? "#define DEPTH\n#define LAYER\n" : "#define DEPTH\n";
@@ -343,7 +368,7 @@ void PaintList::drawDepths(std::initializer_list<SurfaceKind> kinds, bool isLaye
 
 void PaintList::drawColors(SurfaceKind kind) const
 {
-    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
+    glDrawBuffer(GL_COLOR_ATTACHMENT0);
     glDepthMask(GL_FALSE);
     glDepthFunc(GL_EQUAL);
     for (const Draw& each : m_draws) {

@@ -29,6 +29,7 @@ public:
     PixelArea area() const;                // around all there is
     bool enterTile(const PixelArea& tile); // false: nothing is in it
     bool has(SurfaceKind kind) const;      // in the present tile
+    int mostLayers() const;                // of see-through surfaces behind one another, in the present tile
     // `isLayer`: only what lies between the depths in the textures LayerBefore and OpaqueDepths. Lines behind those in
     // HiderDepths are left out when the tile has line hiders.
     void drawDepths(std::initializer_list<SurfaceKind> kinds, bool isLayer = false) const;
@@ -41,7 +42,8 @@ private:
         Matrix4 toEye;
         PixelArea area; // that it may meet
         std::unique_ptr<GLVertexArray> vertices;
-        bool isFlat = false; // without normals
+        bool isFlat = false;  // without normals
+        bool isPlane = false; // never behind itself
         // In the present tile
         bool isSeen = false;
         float toClip[4][4] = {};

@@ -1,9 +1,10 @@
 // The picture is drawn in tiles, n times as wide and high as it will be, and each block of n × n samples is averaged.
 //
 // In a tile, the depths of the opaque surfaces come first. Then what is seen through is peeled off from front to back,
-// layer by layer, and each adds its colour to what still shows through those before it. The opaque surfaces come last
-// and add theirs in the same way. Every step draws the depths alone first and then shades where the depth is equal:
-// else it would shade all surfaces that lie behind as well.
+// layer by layer, and each adds its colour to what still shows through those before it. The first layer is found by the
+// depth test alone, which is faster than a look at the depths before it. The opaque surfaces come last and add theirs
+// in the same way. Every step draws the depths alone first and then shades where the depth is equal: else it would
+// shade all surfaces that lie behind as well.
 #include "render/scene_painter.h"
 
 #include "images/image.h"
@@ -28,6 +29,7 @@ public:
             glDisable(part);
         glPolygonMode(GL_FRONT_AND_BACK, GL_FILL);
         glDepthRange(0, 0.125); // the rest is for faces that are pushed back behind their lines
+        glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
         glClearColor(0, 0, 0, 0);
         glPixelStorei(GL_PACK_ALIGNMENT, 4);
         glPixelStorei(GL_PACK_ROW_LENGTH, 0);
@@ -70,6 +72,7 @@ public:
     const StateGuard state;
 
 private:
+    int layerCount() const { return std::min(m_quality.layers, m_list.mostLayers()); }
     int makeBuffers(const PixelArea& part) const;
     void paintTile(const PixelArea& tile) const;
     void paintLayers() const;
@@ -95,23 +98,29 @@ void TilePainter::drawTo(const GLTexture& depths, GLbitfield clear) const
     glBindFramebuffer(GL_FRAMEBUFFER, state.framebuffer);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, m_colors.name, 0);
     glFramebufferTexture2D(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_TEXTURE_2D, depths.name, 0);
+    glDrawBuffer(GL_COLOR_ATTACHMENT0);
     if (!clear)
         return;
-    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glDepthMask(GL_TRUE);
     glClear(clear);
 }
 
-// No larger than needed. Answers the side of a tile in pixels.
+// No larger than needed, and only those that something in the present tile needs: now that is the whole part. Answers
+// the side of a tile in pixels.
 int TilePainter::makeBuffers(const PixelArea& part) const
 {
     const int n = m_quality.samples;
+    std::vector<const GLTexture*> allDepths{&m_opaqueDepths};
+    if (m_list.has(SurfaceKind::LineHider))
+        allDepths.push_back(&m_hiderDepths);
+    for (int i = 0; i < std::min(layerCount(), 2); i++)
+        allDepths.push_back(&m_layerDepths[i]);
     for (int side = 2048; side >= 256; side /= 2) {
         while (glGetError() != GL_NO_ERROR) {
         }
         const int width = std::min(part.width(), side / n) * n, height = std::min(part.height(), side / n) * n;
         makeTexture(m_colors, m_quality.floats ? GL_RGBA16F : GL_RGBA8, width, height);
-        for (const GLTexture* depths : {&m_opaqueDepths, &m_hiderDepths, &m_layerDepths[0], &m_layerDepths[1]})
+        for (const GLTexture* depths : allDepths)
             makeTexture(*depths, GL_DEPTH_COMPONENT32F, width, height);
         drawTo(m_opaqueDepths);
         if (glGetError() == GL_NO_ERROR && glCheckFramebufferStatus(GL_FRAMEBUFFER) == GL_FRAMEBUFFER_COMPLETE)
@@ -126,7 +135,7 @@ template <class Finish>
 void TilePainter::paint(const PixelArea& part, Finish finish)
 {
     const PixelArea all = m_list.area().cut(part);
-    if (all.isEmpty())
+    if (all.isEmpty() || !m_list.enterTile(all))
         return;
     const int side = makeBuffers(all);
     const int columns = (all.width() + side - 1) / side, count = columns * ((all.height() + side - 1) / side);
@@ -165,17 +174,17 @@ void TilePainter::paintTile(const PixelArea& tile) const
 
 void TilePainter::paintLayers() const
 {
-    glClearDepth(0);
-    drawTo(m_layerDepths[1], GL_DEPTH_BUFFER_BIT);
-    glClearDepth(1);
     m_opaqueDepths.bind(OpaqueDepths);
     GLuint query, isDrawn = 1;
     glGenQueries(1, &query);
-    for (int i = 0; i < m_quality.layers; i++) {
+    for (int i = 0, count = layerCount(); i < count; i++) {
         drawTo(m_layerDepths[i % 2], GL_DEPTH_BUFFER_BIT);
-        m_layerDepths[(i + 1) % 2].bind(LayerBefore);
+        if (i == 0)
+            m_list.drawDepths({SurfaceKind::Opaque, SurfaceKind::Matte});
+        else
+            m_layerDepths[(i + 1) % 2].bind(LayerBefore);
         glBeginQuery(GL_ANY_SAMPLES_PASSED, query);
-        m_list.drawDepths({SurfaceKind::SeeThrough}, true);
+        m_list.drawDepths({SurfaceKind::SeeThrough}, i > 0);
         glEndQuery(GL_ANY_SAMPLES_PASSED);
         glGetQueryObjectuiv(query, GL_QUERY_RESULT, &isDrawn);
         if (!isDrawn)
@@ -194,7 +203,6 @@ void TilePainter::average(const PixelArea& tile, int x, int y) const
     glViewport(x, y, tile.width(), tile.height());
     glDisable(GL_DEPTH_TEST);
     glDisable(GL_CULL_FACE);
-    glColorMask(GL_TRUE, GL_TRUE, GL_TRUE, GL_TRUE);
     glDrawArrays(GL_TRIANGLES, 0, 3);
 }
 

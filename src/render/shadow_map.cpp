@@ -2,10 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 
 ShadowMap::ShadowMap(bool isDirectional, const Matrix4& cameraWorld, int w, int h, int soft)
     : directional(isDirectional), width(w), height(h), softness(std::max(soft, 1)), coveredX0(w), coveredY0(h),
-      coveredX1(-1), coveredY1(-1), m_depths(size_t(w) * size_t(h))
+      coveredX1(-1), coveredY1(-1), m_depths(size_t(w) * size_t(h) + blockSide) // the last block may stick out
 {
     invertMatrix(m_view, cameraWorld);
 }
@@ -89,24 +90,32 @@ const std::vector<ShadowMap::Block>& ShadowMap::blocks() const
 
 namespace
 {
-// How much the columns of one block count for a place, or its rows
+// Four cells are computed together. A block's row or column has two such halves.
+using Four = float __attribute__((vector_size(16)));
+
+// How much the columns of one block count for a place, or its rows. Those that are too far away count nothing.
 struct Weights {
-    int first, count = 0;
-    float each[ShadowMap::blockSide];
-    double sum = 0;
+    Four halves[2];
 
     Weights(int block, double place, int softness, int end)
     {
-        const int before = int(std::floor(place));
-        const float rest = float(place - before);
-        first = std::max(block * ShadowMap::blockSide, before + 1 - softness);
-        end = std::min({(block + 1) * ShadowMap::blockSide, before + 1 + softness, end});
-        for (int i = first; i < end; i++) {
-            each[count] = float(softness) - std::abs(float(i - before) - rest);
-            sum += each[count++];
+        const float first = float(block * ShadowMap::blockSide - place), none = 0;
+        const float count = float(end - block * ShadowMap::blockSide);
+        Four index{0, 1, 2, 3};
+        for (Four& half : halves) {
+            const Four way = index + first, weight = float(softness) - (way < none ? -way : way);
+            half = (weight > none) & (index < count) ? weight : Four{};
+            index += 4;
         }
     }
+    float operator[](int i) const { return halves[i / 4][i % 4]; }
 };
+
+float sumOf(const Four halves[2])
+{
+    const Four sums = halves[0] + halves[1];
+    return sums[0] + sums[1] + sums[2] + sums[3];
+}
 }
 
 double ShadowMap::litFraction(double x, double y, double depth) const
@@ -123,23 +132,23 @@ double ShadowMap::litFraction(double x, double y, double depth) const
     if (depth > around.farthest + tolerance)
         return 0;
 
-    const float limit = float(depth - tolerance);
+    const float limit = float(depth - tolerance), least = float(smallestDepth);
     const auto darkWeight = [&](int blockX, int blockY, const Weights& rows) {
         const Block& block = m_plainBlocks[indexOf(blockX, blockY)];
         if (depth <= block.nearest + tolerance)
-            return 0.0;
+            return 0.0f;
         const Weights columns(blockX, x, softness, width);
         if (depth > block.farthest + tolerance)
-            return columns.sum * rows.sum;
-        double dark = 0;
-        for (int i = 0; i < rows.count; i++) {
-            const float* cells = &m_depths[size_t(rows.first + i) * size_t(width) + size_t(columns.first)];
-            float sum = 0;
-            for (int k = 0; k < columns.count; k++)
-                sum += cells[k] > float(smallestDepth) && cells[k] < limit ? columns.each[k] : 0;
-            dark += double(sum) * double(rows.each[i]);
+            return sumOf(columns.halves) * sumOf(rows.halves);
+        const int left = blockX * blockSide, bottom = blockY * blockSide;
+        Four dark[2] = {};
+        for (int k = 0; k < std::min(blockSide, height - bottom); k++) {
+            Four cells[2];
+            std::memcpy(cells, &m_depths[size_t(bottom + k) * size_t(width) + size_t(left)], sizeof cells);
+            for (int i = 0; i < 2; i++)
+                dark[i] += (cells[i] > least) & (cells[i] < limit) ? columns.halves[i] * rows[k] : Four{};
         }
-        return dark;
+        return sumOf(dark);
     };
     const int firstX = std::max(column + 1 - softness, 0) / blockSide;
     const int firstY = std::max(row + 1 - softness, 0) / blockSide;

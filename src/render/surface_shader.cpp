@@ -133,12 +133,13 @@ void main()
 )";
 
 // The colour of a surface. LINES, FLAT (a mesh without normals): what is drawn. LIT, with PLACED_LIGHTS and SHADOWS
-// where there are any. CARTOON, with TONES from a texture, and CATCHER: styles. COLOR_MAP, BUMP_MAP, SPECULAR_MAP,
-// REFLECTION_MAP, TRANSPARENCY_MAP, and MIPMAPS for them all.
+// where there are any. LAYER: it is seen through. CARTOON, with TONES from a texture, and CATCHER: styles. COLOR_MAP,
+// BUMP_MAP, SPECULAR_MAP, REFLECTION_MAP, TRANSPARENCY_MAP, and MIPMAPS for them all.
 static const char* const shadingSource = R"(
 #if !defined(AVERAGE) && !defined(DEPTH)
 uniform sampler2D colorMap, bumpMap, specularMap, reflectionMap, transparencyMap, tones;
 uniform sampler2DArray shadowDepths, shadowBlocks;
+uniform sampler2D opaqueDepths;
 out vec4 result;
 
 // ---- The place
@@ -403,6 +404,10 @@ void main()
 #endif
     a = min(a, 1.0);
     result = vec4(min(color, a), a) * opacity;
+#ifdef LAYER
+    if (gl_FragCoord.z >= texelFetch(opaqueDepths, ivec2(gl_FragCoord.xy), 0).r)
+        result = vec4(0.0); // at one place, the opaque surface covers the other
+#endif
 }
 #endif
 )";

@@ -3,6 +3,8 @@
 #include "core/place_finder.h"
 
 #include <algorithm>
+#include <bit>
+#include <numeric>
 #include <vector>
 
 // The edges without a reverse, in their order. `placeOf` gives a number for each vertex, the same for those that meet.
@@ -14,16 +16,24 @@ static Array<MeshEdge> unpairedEdges(const std::vector<MeshEdge>& edges, PlaceOf
         int edge;
         bool forward;
     };
-    std::vector<Entry> entries;
-    entries.reserve(edges.size());
-    for (const MeshEdge& edge : edges) {
-        const auto [low, high] = std::minmax({placeOf(edge.start), placeOf(edge.end)});
-        if (low != high)
-            entries.push_back(
-                {uint64_t(low) << 32 | uint32_t(high), int(&edge - edges.data()), placeOf(edge.start) == low});
-    }
-    std::sort(entries.begin(), entries.end(),
-              [](const Entry& a, const Entry& b) { return a.ends != b.ends ? a.ends < b.ends : a.edge < b.edge; });
+    // Sorted in small buckets, chosen by the lower end: one sort of them all would take most of the time.
+    const size_t buckets = std::bit_ceil(edges.size() / 4 + 1);
+    const auto forEachEdge = [&](auto use) {
+        for (const MeshEdge& edge : edges) {
+            const int start = placeOf(edge.start), end = placeOf(edge.end), low = std::min(start, end);
+            if (start != end)
+                use(size_t(low) % buckets, Entry{uint64_t(low) << 32 | uint32_t(std::max(start, end)),
+                                                 int(&edge - edges.data()), start == low});
+        }
+    };
+    std::vector<size_t> ends(buckets + 1);
+    forEachEdge([&](size_t bucket, const Entry&) { ends[bucket + 1]++; });
+    std::partial_sum(ends.begin(), ends.end(), ends.begin());
+    std::vector<Entry> entries(ends.back());
+    forEachEdge([&](size_t bucket, const Entry& entry) { entries[ends[bucket]++] = entry; });
+    for (size_t bucket = 0, first = 0; bucket < buckets; first = ends[bucket++])
+        std::sort(entries.data() + first, entries.data() + ends[bucket],
+                  [](const Entry& a, const Entry& b) { return a.ends != b.ends ? a.ends < b.ends : a.edge < b.edge; });
 
     std::vector<int> unpaired;
     for (size_t first = 0, next; first < entries.size(); first = next) {
@@ -47,6 +57,7 @@ static Array<MeshEdge> unpairedEdges(const std::vector<MeshEdge>& edges, PlaceOf
 Array<MeshEdge> boundaryEdges(const PackedObjDB& mesh, const Array<int>& polygons)
 {
     std::vector<MeshEdge> edges;
+    edges.reserve(size_t(mesh.indices.count()));
     for (int i : polygons)
         if (const PackedPolygon* polygon = mesh.polygonAt(i)) {
             const int* corners = mesh.indices.at(polygon->firstIndex);
@@ -63,6 +74,7 @@ Array<MeshEdge> silhouetteEdges(const PackedObjDB& mesh, const Array<Vec3f>& fac
     if (facing.count() != mesh.vertexCount())
         return Array<MeshEdge>();
     std::vector<MeshEdge> edges;
+    edges.reserve(3 * size_t(mesh.indices.count()));
     for (int i = 0; i < mesh.polygonCount(); i++) {
         const int* corners = mesh.indices.at(mesh.polygons[i].firstIndex);
         for (int k = 0; k + 2 < mesh.polygons[i].count; k++) {

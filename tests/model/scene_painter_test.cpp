@@ -97,6 +97,12 @@ TEST(ScenePainter, AgreesWithTheSoftwarePath)
              for (int i = 0; i < 5; i++)
                  s.add(PrimitiveSphere, {40, 40, 40}, {20.0 * i - 40, 0, -30.0 * i}, "defaultMtl");
          }},
+        {"glass on a solid object of its form", 0.2, 2, 99.5,
+         [](RenderScene& s) {
+             s.material("glass", {0, 0, 1, 1}).setTransparency(0.5);
+             for (const char* material : {"glass", "defaultMtl"})
+                 s.add(PrimitiveCube, {60, 60, 60}, {}, material);
+         }},
         {"hidden lines", 0.5, 8, 99,
          [](RenderScene& s) {
              s.plain.style = MaterialX::HIDDENLINE;
