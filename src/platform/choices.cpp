@@ -142,7 +142,8 @@ void List::key(WPARAM code)
     }
 }
 
-// Chooses the next name that begins with what was typed within a second. The chosen one stays while it still fits.
+// Chooses the next name that begins with what was typed within a second; the chosen one stays while it still fits. A
+// letter typed again and again goes through all names that it begins.
 void List::type(char character)
 {
     const DWORD now = GetTickCount();
@@ -150,14 +151,22 @@ void List::type(char character)
         m_typed.clear();
     m_typedAt = now;
     m_typed += character;
-    const int count = int(m_rows.size()), first = m_typed.size() > 1 ? 0 : 1;
-    for (int i = first; i < first + count; ++i) {
-        const int row = (std::max(m_selected, first - 1) + i) % count;
-        std::string name;
-        fromUtf8(m_rows[size_t(row)].text, name);
-        if (!strncasecmp(name.c_str(), m_typed.c_str(), m_typed.size()))
-            return choose(row);
-    }
+    auto chooseNext = [&](int first, size_t length) {
+        for (int i = 0, count = int(m_rows.size()); i < count; ++i) {
+            const int row = (first + i) % count;
+            std::string name;
+            fromUtf8(m_rows[size_t(row)].text, name);
+            if (!strncasecmp(name.c_str(), m_typed.c_str(), length)) {
+                choose(row);
+                return true;
+            }
+        }
+        return false;
+    };
+    const bool goesOn = m_typed.size() > 1;
+    if (!chooseNext(goesOn ? std::max(m_selected, 0) : m_selected + 1, m_typed.size()) && goesOn &&
+        m_typed.find_first_not_of(character) == m_typed.npos)
+        chooseNext(m_selected + 1, 1);
 }
 
 void List::paint(HDC context, const RECT& area)

@@ -156,7 +156,7 @@ public:
         case WM_PAINT:
             paint(window);
             break;
-        case WM_KILLFOCUS: // the user has gone to another program
+        case WM_KILLFOCUS: // the user has gone to another window
             m_closed = true;
             break;
         case WM_MOUSEMOVE:

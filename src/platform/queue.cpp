@@ -301,20 +301,17 @@ bool prepareMouse(const MSG& message)
     return isAlive(message.hwnd);
 }
 
-// The display has given the focus to one of our windows, or to another program.
+// The display has given the focus to one of our windows, or to another program: null.
 void followFocus(HWND handle)
 {
     Window* w = windowOf(handle);
-    if (!handle) {
-        makeActive(nullptr);
-        if (isAlive(keyTarget))
-            SendMessage(keyTarget, WM_KILLFOCUS, 0, 0);
-        return;
-    }
-    if (!w || !w->enabled() || w->cls->kind != WindowLook::Normal)
+    if (handle && !(w && w->enabled() && w->cls->kind == WindowLook::Normal))
         w = windowOf(lastActive);
-    if (w && w->enabled() && w->visible())
-        makeActive(w);
+    if ((handle && !(w && w->enabled() && w->visible())) || (w ? w->handle : nullptr) == active)
+        return;
+    makeActive(w);
+    if (isAlive(keyTarget))
+        SendMessage(keyTarget, WM_KILLFOCUS, 0, 0);
 }
 
 struct Filter {

@@ -360,6 +360,9 @@ TEST_F(Choosers, ListFollowsLettersAndWheel)
     EXPECT_TRUE(choose("type \"t\"\nwait 1100\ntype \"x\"\nanswer ok"));
     EXPECT_EQ(chooser.path, inside("xray.qvo"));
 
+    EXPECT_TRUE(choose("type \"ttt\"\nanswer ok"));
+    EXPECT_EQ(chooser.path, inside("three.fbx"));
+
     for (int i = 10; i < 40; i++)
         std::ofstream(folder / ("a" + std::to_string(i))) << "x";
     addScriptCommand("wheel", [](const std::vector<std::string>&) {
