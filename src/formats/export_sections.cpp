@@ -11,8 +11,8 @@
 
 bool forEachMesh(const Members& objects, int quality, const std::function<bool(const ExportMesh&)>& write)
 {
-    const Temporarily<int> frameAfterwards(sequenceFrame, sequenceFrame);
     const int frameBefore = sequenceFrame;
+    const Temporarily<int> shownFrame(sequenceFrame, frameBefore);
     for (SceneMember* member : objects) {
         auto* object = dynamic_cast<Object*>(member);
         if (!object)

@@ -5,7 +5,6 @@
 #include "scene/material.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
-#include "scene/scene_operations.h"
 
 #include <algorithm>
 #include <cmath>
@@ -158,8 +157,10 @@ ObjectImport::ObjectImport(const char* path, int format, DAGNode& parent, Member
 std::string ObjectImport::nameInFile(const std::string& name)
 {
     std::string own = name;
-    for (int i = 1; !m_names.insert(own).second; i++)
-        own = numberedName(name, i);
+    for (int i = 1; !m_names.insert(own).second; i++) {
+        const std::string ending = "." + std::to_string(i);
+        own = name.substr(0, 255 - ending.size()) + ending;
+    }
     return own;
 }
 

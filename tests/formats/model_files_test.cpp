@@ -1,7 +1,9 @@
 // Scenes through the files of other programs: the same solids come out, whoever reads them.
 #include "../../tools/own_settings.h"
+#include "core/temporarily.h"
 #include "extruded_scene.h"
 #include "formats/model_formats.h"
+#include "modeling/profile_sequence.h"
 #include "play.h"
 #include "scene/primitive_object.h"
 #include "text_files.h"
@@ -150,6 +152,58 @@ TEST_F(ModelFiles, OtherProgramsFindTheSameSolids)
         seen.add(mesh, Matrix4());
         expectSame(seen, wanted);
     }
+}
+
+// Each frame is a mesh of its own, and each material a part.
+TEST_F(ModelFiles, NamesOfSequences)
+{
+    makeProfile(&scene, "small frame", outlineOf({square(20), square(10)}));
+    auto* sequence = new ProfileM(&scene, "sequence");
+    sequence->appendSubProfileByName("frame");
+    sequence->appendSubProfileByName("small frame");
+    scene.object->rename("My headline");
+    scene.object->setProfile("sequence");
+    scene.objects.setCount(1);
+    const Temporarily<int> frames(sequenceFrameCount, 2), frame(sequenceFrame, 1);
+    const char* const names[] = {
+        "My headl.1, My headl.1.1, My headl.2, My headl.2.1",
+        "My headline-Frm1-Section 1, My headline-Frm1-Section 2, My headline-Frm2-Section 1, My headline-Frm2-Section "
+        "2",
+        "My_headline-Frm1-Sec_1, My_headline-Frm1-Sec_2, My_headline-Frm2-Sec_1, My_headline-Frm2-Sec_2",
+        "My_headline-Frm1-Section_1, My_headline-Frm1-Section_2, My_headline-Frm2-Section_1, "
+        "My_headline-Frm2-Section_2"};
+    for (int i = 0; i < 4; i++) {
+        ASSERT_EQ(formats[i].write(path("model").c_str(), scene.objects, {}), 0);
+        SceneX other;
+        Members created;
+        ASSERT_EQ(formats[i].read(path("model").c_str(), *other.root(), created), 0);
+        std::string found;
+        for (SceneMember* member : created)
+            found += (found.empty() ? "" : ", ") + std::string(static_cast<ObjectP*>(member)->origName());
+        EXPECT_EQ(found, names[i]);
+        EXPECT_EQ(sequenceFrame, 1);
+    }
+}
+
+// The objects take the scene's material of the name in the file. A reload finds each by its own name there.
+TEST_F(ModelFiles, ComeInTwice)
+{
+    ASSERT_EQ(write_3ds(path("model").c_str(), scene.objects, {}), 0);
+    SceneX other;
+    Members created;
+    for (int i = 0; i < 2; i++)
+        ASSERT_EQ(read_3ds(path("model").c_str(), *other.root(), created), 0);
+    ASSERT_EQ(created.count(), 8);
+    for (int i = 0; i < 4; i++) {
+        auto &first = static_cast<ObjectP&>(*created[i]), &second = static_cast<ObjectP&>(*created[i + 4]);
+        EXPECT_STREQ(first.origName(), second.origName());
+        EXPECT_STRNE(first.name(), second.name());
+        EXPECT_EQ(first.material(0, true), second.material(0, true));
+        EXPECT_EQ(first.fileType, Format3DS);
+        EXPECT_FALSE(first.relatedKey() == second.relatedKey());
+    }
+    EXPECT_STREQ(static_cast<ObjectP*>(created[1])->origName(), "object.1");
+    EXPECT_TRUE(other.findMaterial("Sides.1"));
 }
 
 // Cut off or changed anywhere, a file gives what can be read of it, and the scene can still be saved.
