@@ -13,6 +13,7 @@
 
 #include <cmath>
 #include <functional>
+#include <numbers>
 
 class Manipulator : public testing::Test
 {
@@ -182,5 +183,92 @@ TEST_F(Manipulator, OneManipulationIsOneUndoStep)
         while (undoSteps())
             undoLastStep(&scene);
         EXPECT_TRUE(isAsBefore());
+    }
+}
+
+TEST_F(Manipulator, ClicksAndBandsSelect)
+{
+    Group& group = *new Group(&scene, "group");
+    ObjectP& inGroup = *ObjectP::makeCube(&scene, "in group", 20, 20, 20);
+    inGroup.setParent(group.ref());
+    inGroup.transform().setTranslation({60, 0, 0});
+    ObjectP& hidden = *ObjectP::makeCube(&scene, "hidden", 20, 20, 20);
+    hidden.transform().setTranslation({-60, 0, 0});
+    hidden.setFlag(true, DAGNode::Disabled);
+    choose(Tool::Members, Tool::Select);
+    const auto selection = [&] {
+        std::string names;
+        for (int i = 0; i < scene.selectionCount(); i++)
+            names += std::string(scene.selectionAt(i)->name()) + " ";
+        return names;
+    };
+    const Vec2 onCube = pixelOf({}), onGroup = pixelOf({60, 0, 0}), onHidden = pixelOf({-60, 0, 0}), none{};
+    const Vec2 all{double(width), double(height)}, aroundCube = onCube - Vec2{8, 8};
+    const struct {
+        const char* what;
+        Vec2 from, way;
+        bool shift;
+        const char* selected;
+    } steps[] = {
+        {"a click on an object of a group", onGroup, none, false, "group "},
+        {"Shift adds", onCube, none, true, "group cube "},
+        {"a selected one comes first", onCube, none, false, "cube group "},
+        {"Shift takes away", onGroup, none, true, "cube "},
+        {"nothing is there, with Shift", {3, 3}, none, true, "cube "},
+        {"a hidden one is like nothing", onHidden, none, false, ""},
+        {"a band over all", none, all, false, "cube group "},
+        {"a band over empty ground, with Shift", none, {20, 20}, true, "cube group "},
+        {"a band from below", aroundCube + Vec2{16, 16}, {-16, -16}, false, "cube "},
+    };
+    for (const auto& step : steps) {
+        drag(step.from, step.way, {.shift = step.shift});
+        EXPECT_EQ(selection(), step.selected) << step.what;
+    }
+    tools.end(false, false); // after a double click: there was no press
+    EXPECT_EQ(selection(), "cube ");
+}
+
+TEST_F(Manipulator, ArrowsGoByFixedSteps)
+{
+    const auto reset = [&](int mode) {
+        cube.transform() = Transform();
+        camera.setState({}, false);
+        camera.setMode(mode);
+    };
+    const auto widthOfCube = [&] { return cube.transform().scale().x; };
+    const auto yaw = [&] { return cube.transform().rotation().y; };
+    const auto eyeAngle = [&] { return std::atan2(camera.getEye().x, camera.getEye().z) * 180 / std::numbers::pi; };
+    const struct {
+        const char* what;
+        int cameraMode, target, mode;
+        Tool::Direction key;
+        bool shift;
+        std::function<double()> value;
+        double expected;
+    } cases[] = {
+        {"to the right", Camera::ORBIT, Tool::Members, Tool::Track, Tool::Right, true,
+         [&] { return cube.transform().translation().x; }, 10},
+        {"away", Camera::ORBIT, Tool::Members, Tool::Dolly, Tool::Up, false,
+         [&] { return cube.transform().translation().z; }, -1},
+        {"turned", Camera::ORBIT, Tool::Members, Tool::Tumble, Tool::Right, false, yaw, 5},
+        {"wider", Camera::ORBIT, Tool::Members, Tool::Scale, Tool::Right, false, widthOfCube, 1.01},
+        {"nearer", Camera::ORBIT, Tool::CameraTarget, Tool::Dolly, Tool::Up, true, [&] { return camera.getDistance(); },
+         90},
+        {"the scene is grabbed", Camera::ORBIT, Tool::CameraTarget, Tool::Track, Tool::Right, false,
+         [&] { return camera.getTarget().x; }, -1},
+        {"the eye goes ahead", Camera::HANDHELD, Tool::CameraTarget, Tool::Dolly, Tool::Up, false,
+         [&] { return camera.getEye().z; }, 99},
+        {"the eye turns about the target", Camera::LOOKAT, Tool::CameraTarget, Tool::Tumble, Tool::Right, false,
+         eyeAngle, -5},
+        {"as in orbit", Camera::ORBIT, Tool::CameraTarget, Tool::Tumble, Tool::Right, false,
+         [&] { return camera.getTumbleLeftRight(); }, -5},
+        {"nothing to tumble", Camera::TRANSFORM, Tool::CameraTarget, Tool::Tumble, Tool::Right, false,
+         [&] { return camera.getTumbleLeftRight(); }, 0},
+    };
+    for (const auto& test : cases) {
+        reset(test.cameraMode);
+        choose(test.target, test.mode);
+        tools.nudge(test.key, test.shift, false);
+        EXPECT_NEAR(test.value(), test.expected, 1e-6) << test.what;
     }
 }

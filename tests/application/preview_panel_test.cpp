@@ -9,6 +9,7 @@
 #include "play.h"
 #include "render/scene_renderer.h"
 #include "setup_window.h"
+#include "views/swatch_control.h"
 
 struct Preview : testing::Test {
     SetupWindow window{[] { typeText("Ab", textAttr("Liberation Sans", 90), true); }};
@@ -70,4 +71,154 @@ TEST_F(Preview, ToolsAgreeAfterEveryDrag)
                                          (isLight ? "8" : std::to_string(tool.id - 10400)) + " ");
             }
         }
+}
+
+TEST_F(Preview, ControlsFindTheirPlaceAtEverySize)
+{
+    const struct {
+        int width, height, checkboxX, checkboxY, viewTop, menusY;
+        bool hasView;
+    } cases[] = {{648, 300, 202, 53, 83, 279, true},
+                 {649, 300, 635, 11, 41, 279, true},
+                 {900, 300, 883, 11, 41, 279, true},
+                 {900, 60, 883, 11, 41, 45, false}};
+    for (const auto& test : cases) {
+        SCOPED_TRACE(testing::Message() << test.width << " × " << test.height);
+        panel.setFrame({0, 0, test.width, test.height});
+        const auto frame = [&](int id) {
+            for (qvWindow* child : panel.children())
+                if (child->childId() == id)
+                    return child->frameRect();
+            return qvRect();
+        };
+        EXPECT_EQ(frame(9).left(), test.checkboxX);
+        EXPECT_EQ(frame(9).top(), test.checkboxY);
+        EXPECT_EQ(frame(2).top(), test.menusY);
+        EXPECT_EQ(panel.viewer().isHidden(), !test.hasView);
+        if (test.hasView) {
+            EXPECT_EQ(panel.viewer().frameRect(), qvRect(0, test.viewTop, test.width, test.height - 26));
+        }
+    }
+}
+
+TEST_F(Preview, MenusAndButtonsChangeWhatTheySay)
+{
+    const struct {
+        const char* view;
+        int preset;
+    } views[] = {{"Front", FrontView},        {"High Right", HighRightView},
+                 {"High Left", HighLeftView}, {"Low Right", LowRightView},
+                 {"Low Left", LowLeftView},   {"Right", RightView},
+                 {"Left", LeftView},          {"Top", TopView}};
+    const auto angles = [&] { return Vec2{camera.getTumbleLeftRight(), camera.getTumbleUpDown()}; };
+    for (const auto& [view, preset] : views) {
+        window.app->cameraManager->applyViewPreset(preset, false);
+        const Vec2 expected = angles();
+        camera.setTumbleLeftRight(77);
+        play(std::string("choose id:2 \"") + view + "\"");
+        EXPECT_EQ(angles(), expected) << view;
+    }
+
+    const struct {
+        const char *item, *type, *caption;
+    } lenses[] = {{"Orthographic", "0", "Orthographic"},
+                  {"Fisheye (12mm)", "1", "Fisheye"},
+                  {"Wildlife (1000mm)", "6", "Wildlife"},
+                  {"Normal (50mm)", "3", "Normal"}};
+    for (const auto& [item, type, caption] : lenses) {
+        clearUndoHistory(&scene);
+        play(std::string("choose id:4 \"") + item + "\"\nexpect \"*" + caption + "*\" text id:4");
+        char shown[8];
+        camera.getLensType(shown);
+        EXPECT_STREQ(shown, type);
+        EXPECT_EQ(undoSteps(), 1);
+    }
+    camera.setLensType("#35");
+    panel.update(0);
+    play("expect \"*35 mm*\" text id:4");
+
+    RenderContext& settings = manager.renderer->current;
+    const struct {
+        const char* item;
+        bool RenderContext::*shown;
+    } guides[] = {{"Floor", &RenderContext::groundPlane},       {"Alpha Checkers", &RenderContext::alphaCheckers},
+                  {"Action Safe", &RenderContext::actionSafe},  {"Title Safe", &RenderContext::titleSafe},
+                  {"Lower Third", &RenderContext::lowerThird},  {"Upper Third", &RenderContext::upperThird},
+                  {"12 Field Grid", &RenderContext::fieldGrid}, {"4:3 Inside 16:9", &RenderContext::inside4x3}};
+    for (const auto& guide : guides) {
+        std::string before, after;
+        const auto all = [&] {
+            std::string out;
+            for (const auto& other : guides)
+                out += settings.*other.shown ? '1' : '0';
+            return out;
+        };
+        before = all();
+        play(std::string("choose id:3 \"") + guide.item + "\"");
+        before[size_t(&guide - guides)] ^= 1;
+        EXPECT_EQ(all(), before) << guide.item;
+    }
+
+    settings.glRenderMode = RenderContext::Shaded;
+    panel.update(0);
+    for (int mode : {RenderContext::Textured, RenderContext::Wireframe, RenderContext::Shaded}) {
+        play("click id:6");
+        EXPECT_EQ(settings.glRenderMode, mode);
+    }
+    play("click id:9\nclick id:1");
+    EXPECT_TRUE(settings.useBackgroundMedia);
+    EXPECT_TRUE(manager.objectAxisMode());
+}
+
+TEST_F(Preview, KeysWaitWhileTheMouseDrags)
+{
+    DAGNode& letter = *scene.objectAt(0);
+    const auto move = [&](const char* keys) {
+        const Vec3 before = letter.transform().translation();
+        play("click id:10403\nclick id:10410\npress class:VolmoViewer 300 120\nmove class:VolmoViewer 320 130\n" +
+             std::string(keys) + "release class:VolmoViewer 350 150");
+        return letter.transform().translation() - before;
+    };
+    const Vec3 way = move("");
+    EXPECT_GT(length(way), 1);
+    EXPECT_LT(length(move("key Delete\nkey ctrl+z\nkey Left\nkey ctrl+n\n") - way), 1e-6);
+    EXPECT_EQ(undoSteps(), 2);
+    play("key Left\nhold Left\nwait 600\nlet Left");
+    EXPECT_EQ(undoSteps(), 4);
+}
+
+TEST_F(Preview, MaterialsAreDroppedOnTheBevelsOfAllSelectedLetters)
+{
+    VolmoProfilePanel& profile = window.panel<VolmoProfilePanel>(ProfilePanel);
+    VolmoProfileViewer& view = profile.viewer();
+    window.frames().showPanel(ProfilePanel);
+    const int selected = scene.selectionCount();
+    play("click id:10429\nclick class:VolmoProfileViewer 5 5"); // the hand
+    EXPECT_EQ(scene.selectionCount(), selected);
+
+    const auto frontMaterials = [&] {
+        std::string out;
+        for (int i = 0; i < scene.objectCount(); i++)
+            out += std::to_string(dynamic_cast<ObjectX&>(*scene.objectAt(i)).style()->frontMaterialIndex());
+        return out;
+    };
+    // Beside the front face, between the two bevels
+    const CameraX& shown = *scene.findCamera("profile_cam");
+    const qvRect area = view.clientRect();
+    const double perUnit = area.height() / shown.getOrthoWidth();
+    qvEvent event;
+    event.point = {int(area.centerX() - (16.5 + shown.getTarget().x) * perUnit),
+                   int(area.centerY() + shown.getTarget().y * perUnit + 9.5)};
+    qvPictureButton badge({0, 0, 10, 10}, window.frames().frameWindow, 10809, DockBadgeDrag); // of dock 2
+    bool showsOutline = true;
+    for (bool drops : {false, true}) {
+        EXPECT_TRUE(view.dragEnter(badge, event));
+        view.dragOver(badge, event, showsOutline);
+        drops ? view.drop(badge, event) : view.dragLeave(badge, event);
+        EXPECT_EQ(frontMaterials(), drops ? "22" : "00");
+        EXPECT_EQ(undoSteps(), int(drops));
+        EXPECT_EQ(profile.toolbar().tool(), VolmoProfileToolbar::BandTool);
+        EXPECT_FALSE(profile.editor().flags & ProfileEditorState::MaterialDrag);
+    }
+    EXPECT_FALSE(showsOutline);
 }
