@@ -11,6 +11,7 @@
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
 #include "ui/string_table.h"
+#include "views/frame_manager.h"
 
 #include <gtest/gtest.h>
 
@@ -112,6 +113,18 @@ TEST_F(Application, MenusOpenAndSaveProjects)
     choose(FirstRecentCommand + 1, "answer ok");
     EXPECT_STREQ(app.currentFile.name(), "one.qvp");
     EXPECT_TRUE(application.scene().findObject("ball"));
+}
+
+// Its panels ask the managers, which may be gone soon.
+TEST_F(Application, AFailureLeavesNoWindowBehind)
+{
+    struct Faulty : ObjectP {
+        using ObjectP::ObjectP;
+        int write(CommandIO&) override { throw std::bad_alloc(); }
+    };
+    new Faulty(&application.scene(), "faulty"); // the window keeps the scene's text for Cancel
+    EXPECT_THROW(app.runWindow("3D Text", true), std::bad_alloc);
+    EXPECT_EQ(app.frameManager->frameWindow, nullptr);
 }
 
 TEST_F(Application, RecordAndPreferencesOutliveTheRun)
