@@ -15,6 +15,7 @@
 //
 //   move T [P]   press T [P]   release [T P]   click T [P]   double T [P]      "right" at the end: the right button
 //   drag T P P [steps]                  key K   hold K   let K   type "text"
+//                                       held again, a key repeats
 //   escape-at N                         the N-th query of the Escape key finds it held: for long operations
 //   answer item=value ... [button]      for the box, chooser or popup menu that is open, else for the next that opens:
 //                                       ids of items, "file", "folder", "type", "color" or "menu"; ok, cancel or a

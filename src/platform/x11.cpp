@@ -108,11 +108,12 @@ int keyOf(KeySym sign)
 
 // ---- The outlet
 
-// Programs of today read from this setting how large the user wants them. Ours knows whole steps.
+// Programs of today read from this setting how large the user wants them. Ours knows whole steps; half way it takes the
+// smaller one, so that its windows fit on the screen.
 int scaleOf(Display* display)
 {
     const char* dotsPerInch = XGetDefault(display, "Xft", "dpi");
-    return dotsPerInch ? std::clamp(int(std::lround(atof(dotsPerInch) / 96)), 1, 8) : 1;
+    return dotsPerInch ? std::clamp(int(std::ceil(atof(dotsPerInch) / 96 - 0.5)), 1, 8) : 1;
 }
 
 struct Shown {
