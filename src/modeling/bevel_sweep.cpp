@@ -173,7 +173,7 @@ void sweepBevel(const Bevel& bevel, double depth, bool isHole, const Array<WallP
                                  float(normal.y), float(normal.z));
             meets[k] = waited[k] && station.waits;
             waited[k] = station.waits;
-            if (std::fabs(station.distance) > 0.999 * path.limit)
+            if (std::fabs(station.distance) > 0.999 * path.limit) // also one that just got there
                 stopped.append(mesh.vertices.count() - 1);
         }
         if (j == 0)
@@ -201,27 +201,27 @@ void joinPlaces(const Array<int>& stopped, PackedObjDB& mesh)
 }
 
 // The perimeter or the holes, with their bevel.
-struct Part {
+struct Side {
     int part;
     const Array<BevelCurve>& curves;
     double xScale;
 };
 
-// Calls visit(part, curve) for all bevels that are wanted.
+// Calls visit(side, curve) for all bevels that are wanted.
 template <class Visit>
 void forEachBevel(const SweepOptions& options, const Array<BevelCurve>& perimeter, const Array<BevelCurve>& hole,
                   Visit visit)
 {
-    for (const Part& part : {Part{PerimeterPart, perimeter, options.perimXScale}, {HolePart, hole, options.holeXScale}})
-        if (options.parts & part.part)
-            for (const BevelCurve& curve : part.curves)
-                visit(part, curve);
+    for (const Side& side : {Side{PerimeterPart, perimeter, options.perimXScale}, {HolePart, hole, options.holeXScale}})
+        if (options.parts & side.part)
+            for (const BevelCurve& curve : side.curves)
+                visit(side, curve);
 }
 
-// Half as far again at most. Never exactly as far: the last digit would decide which walls meet.
+// By a fifth at most. Never exactly as far: the last digit would decide which walls meet.
 double roundedUp(double distance)
 {
-    return distance > 0 ? std::exp2(std::ceil(2 * std::log2(1.01 * distance)) / 2) : 0;
+    return distance > 0 ? std::exp2(std::ceil(4 * std::log2(1.01 * distance)) / 4) : 0;
 }
 
 }
@@ -242,13 +242,13 @@ FaceSides::Options sidesFor(const SweepOptions& options, const Array<BevelCurve>
                             const Array<BevelCurve>& hole)
 {
     FaceSides::Options sides;
-    forEachBevel(options, perimeter, hole, [&](const Part& part, const BevelCurve& curve) {
+    forEachBevel(options, perimeter, hole, [&](const Side& side, const BevelCurve& curve) {
         for (const Vec2& p : curve.points) {
-            const double distance = p.x * part.xScale * options.depth;
+            const double distance = p.x * side.xScale * options.depth;
             sides.outward = std::max(sides.outward, roundedUp(distance));
             sides.inward = std::max(sides.inward, roundedUp(-distance));
         }
-        if (hasRidge(curve, part.xScale))
+        if (hasRidge(curve, side.xScale))
             sides.inward = FaceWalls::UntilTheyMeet;
     });
     if (options.meshingOn) {
@@ -267,10 +267,10 @@ void sweepBevels(const SweepOptions& options, const FaceSides& sides, const Arra
     Array<int> stopped;          // vertices where sides meet
     Array<Vec2> onFront, onBack; // points on the borders of the caps, which don't know them
     Array<WallPoint> points;
-    forEachBevel(options, perimeter, hole, [&](const Part& part, const BevelCurve& curve) {
-        const Bevel bevel = measureBevel(curve, options.depth, part.xScale, deepest);
+    forEachBevel(options, perimeter, hole, [&](const Side& side, const BevelCurve& curve) {
+        const Bevel bevel = measureBevel(curve, options.depth, side.xScale, deepest);
         for (int i = 0; i < sides.loops.count(); i++) {
-            if ((sides.depths[i] != 0) != (part.part == HolePart))
+            if ((sides.depths[i] != 0) != (side.part == HolePart))
                 continue;
             sides.walls.follow(i, bevel.outward, bevel.inward, points);
             sweepBevel(bevel, options.depth, sides.depths[i] % 2, points, mesh, stopped);

@@ -66,8 +66,8 @@ void ObjectX::updatePorts(int quality)
     // A finished picture shows the outline large, and a bevel carries its corners outward: what will do for bevels,
     // which are drawn in hundredths of the depth, would leave a round letter with corners.
     const FlattenOptions flatten = {tolerance, hardShadingAngle};
-    const double capitalHeight = 50; // of text in its usual size
-    const FlattenOptions fine = {isFinal ? tolerance / 4 : tolerance, hardShadingAngle, capitalHeight};
+    const double letterHeight = 36; // of small letters in text of the usual size
+    const FlattenOptions fine = {isFinal ? tolerance / 4 : tolerance, hardShadingAngle, letterHeight};
     const ObjectXStyle* style = this->style();
 
     FacePort::Options face = {{hardShadingAngle}, fine.tolerance};

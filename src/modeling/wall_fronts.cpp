@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
+#include <span>
 
 namespace
 {
@@ -80,8 +81,15 @@ public:
         }
         for (int i = 0; i < m_walls.count(); i++)
             widen(i, m_tops[i]);
-        m_tree.reset(); // the rest is kept as long as the object
+        // What is kept as long as the letter takes little room.
+        for (const Array<Node>& top : m_tops) {
+            m_firstNode.append(m_nodes.count());
+            m_nodes.appendArray(top);
+        }
+        m_firstNode.append(m_nodes.count());
+        m_tops.release();
         m_corners.release();
+        m_tree.reset();
     }
 
     // The wall that leaves a point of a loop: none when the next point is at the same place.
@@ -95,14 +103,16 @@ public:
     const Wall& wall(int i) const { return m_walls[i]; }
 
     // Where the ends of a wall's front get, and between them the corners of what lies in front of the wall.
-    const Array<Node>& top(int wall) const { return m_tops[wall]; }
+    std::span<const Node> top(int wall) const
+    {
+        return {m_nodes.begin() + m_firstNode[wall], m_nodes.begin() + m_firstNode[wall + 1]};
+    }
 
     double deepest() const
     {
         double depth = 0;
-        for (const Array<Node>& top : m_tops)
-            for (const Node& node : top)
-                depth = std::max(depth, node.level);
+        for (const Node& node : m_nodes)
+            depth = std::max(depth, node.level);
         return depth;
     }
 
@@ -582,8 +592,10 @@ private:
     Array<Wall> m_walls;
     Array<int> m_wallOfPoint, m_firstPoint;
     std::unique_ptr<BoxTree> m_tree;
-    Array<Corner> m_corners; // at the start of each wall
-    Array<Array<Node>> m_tops;
+    Array<Corner> m_corners;   // at the start of each wall
+    Array<Array<Node>> m_tops; // while the fronts are followed; then their nodes in one list
+    Array<Node> m_nodes;
+    Array<int> m_firstNode; // of each wall, and the end
 };
 
 FaceWalls::FaceWalls(const Array<Ring>& loops, double outward, double inward, double sharpestInward) : m_loops(loops)
@@ -639,12 +651,12 @@ Node nodeAbove(const Array<Node>& top, double x)
 }
 
 // The line through the nodes, with further ones where it passes a level, and without the corners beyond all of them.
-void addLevels(const Array<Node>& top, const Array<double>& levels, Array<Node>& out)
+void addLevels(std::span<const Node> top, const Array<double>& levels, Array<Node>& out)
 {
     const double last = levels.count() ? *levels.fromEnd(0) : 1e20;
     out.clear();
     out.append(top[0]);
-    for (int i = 1; i < top.count(); i++) {
+    for (size_t i = 1; i < top.size(); i++) {
         const Node &a = top[i - 1], &b = top[i];
         const int n = levels.count();
         for (int k = 0; k < n; k++) {
@@ -655,7 +667,7 @@ void addLevels(const Array<Node>& top, const Array<double>& levels, Array<Node>&
             node.level = level;
             out.append(node);
         }
-        if (b.level <= last || i + 1 == top.count())
+        if (b.level <= last || i + 1 == top.size())
             out.append(b);
     }
 }
