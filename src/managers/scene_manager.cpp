@@ -265,8 +265,10 @@ void VolmoSceneManager::refreshAfterUndo(int code)
     case LightMember:
         reloadLight();
         break;
-    case CameraMember:
-        break;
+    case CameraMember: // its lens, or the view of the bevels
+        updatePanel(PreviewPanel);
+        updatePanel(ProfilePanel);
+        return;
     case ImageMapMember:
     case MaterialMember:
         reloadMaterial();

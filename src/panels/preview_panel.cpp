@@ -187,6 +187,7 @@ void Volmo3DPanel::refresh(int)
 {
     sceneManager().cameraOffline = false;
     update(0);
+    alignLightView();
 }
 
 void Volmo3DPanel::update(int kind)

@@ -10,6 +10,7 @@
 #include "scene/undo_history.h"
 
 #include <algorithm>
+#include <utility>
 
 // Reach of the pointer, in pixels
 static constexpr double outlineReach = 30, boundaryReach = 5, markerReach = 5;
@@ -48,8 +49,12 @@ static void collectVertices(Profile* profile, Array<ContourVertexFractions>& out
 
 void ProfileCurveEditor::setStyle(ObjectXStyle* newStyle)
 {
-    style = newStyle ? newStyle->ref() : NamedRef();
-    fitAll();
+    Shown shown;
+    if (newStyle)
+        shown = {newStyle->ref(), newStyle->perimRef(), newStyle->holeRef()};
+    style = shown[0];
+    if (std::exchange(m_shown, shown) != shown) // else the user's view stays
+        fitAll();
     collectVertices(newStyle ? newStyle->perimProfile() : nullptr, perimeterVertices);
     collectVertices(newStyle && newStyle->perimProfile() ? newStyle->holeProfile() : nullptr, holeVertices);
 }

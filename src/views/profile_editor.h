@@ -7,6 +7,7 @@
 
 #include "render/profile_editor_state.h"
 
+#include <array>
 #include <optional>
 
 class CameraX;
@@ -20,7 +21,7 @@ public:
     enum Mode { EditBands = 1, DropMaterial = 2, Inert = 3 };
 
     void setView(CameraX* camera, const ViewportBounds& viewport);
-    void setStyle(ObjectXStyle* style); // null: nothing can be edited
+    void setStyle(ObjectXStyle* style); // null: nothing can be edited. Other bevels are shown whole
     void setMode(int mode);             // and forgets what was under the pointer. Unknown ones change only that
     void setFlag(int bits, bool on) { flags = on ? flags | bits : flags & ~bits; }
     void setDropMaterial(int slot); // nothing for a slot that the style doesn't have
@@ -65,6 +66,8 @@ private:
     void recordUndo(); // once in a gesture
     void changed(const CurveIntervals& list);
 
+    using Shown = std::array<NamedRef, 3>; // the style and its two bevels
+    Shown m_shown;
     PressState m_pressState = NotClassified;
     bool m_undoRecorded = false;
     int m_changedContour = -1;

@@ -105,7 +105,9 @@ void VolmoToolbar::selectTool(int tool)
 void VolmoToolbar::setModeAndTool(int mode, int tool)
 {
     const bool isMode = mode >= ObjectMode && mode <= LightMode, isTool = tool >= TumbleTool && tool <= ScaleTool;
-    apply(isMode ? mode : CameraMode, isTool ? tool : TumbleTool);
+    mode = isMode ? mode : CameraMode;
+    tool = isTool ? tool : TumbleTool;
+    apply(mode, knowsTool(mode, tool) ? tool : m_tool);
 }
 
 void VolmoToolbar::aimManipulator(int mode, int tool)

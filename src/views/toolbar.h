@@ -20,7 +20,7 @@ public:
     int tool() const { return m_tool; }                // ViewerTool
     void selectMode(int mode) { apply(mode, m_tool); } // a tool that it doesn't know gives way to Tumble
     void selectTool(int tool);                         // nothing while the mode is that of a light
-    void setModeAndTool(int mode, int tool);           // as the scene manager has kept them; wrong ones: camera, Tumble
+    void setModeAndTool(int mode, int tool);           // of the scene manager; wrong ones: camera, Tumble
 
     // Another tool for the camera, until it is given back. The scene manager doesn't learn of it.
     void borrowCameraTool(int tool);

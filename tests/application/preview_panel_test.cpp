@@ -71,6 +71,10 @@ TEST_F(Preview, ToolsAgreeAfterEveryDrag)
                                          (isLight ? "8" : std::to_string(tool.id - 10400)) + " ");
             }
         }
+    play("click id:10401\nclick id:10410\nkey s"); // a camera can't be scaled
+    EXPECT_EQ(latched(), "1 10 ");
+    play("click id:10403\nclick id:10412\nclick id:10401");
+    EXPECT_EQ(latched(), "1 8 ");
 }
 
 TEST_F(Preview, ControlsFindTheirPlaceAtEverySize)
@@ -187,7 +191,7 @@ TEST_F(Preview, KeysWaitWhileTheMouseDrags)
     EXPECT_EQ(undoSteps(), 4);
 }
 
-TEST_F(Preview, MaterialsAreDroppedOnTheBevelsOfAllSelectedLetters)
+TEST_F(Preview, BevelsOfAllSelectedLettersChange)
 {
     VolmoProfilePanel& profile = window.panel<VolmoProfilePanel>(ProfilePanel);
     VolmoProfileViewer& view = profile.viewer();
@@ -196,26 +200,42 @@ TEST_F(Preview, MaterialsAreDroppedOnTheBevelsOfAllSelectedLetters)
     play("click id:10429\nclick class:VolmoProfileViewer 5 5"); // the hand
     EXPECT_EQ(scene.selectionCount(), selected);
 
-    const auto frontMaterials = [&] {
+    const auto ofLetters = [&](const auto& value) {
         std::string out;
         for (int i = 0; i < scene.objectCount(); i++)
-            out += std::to_string(dynamic_cast<ObjectX&>(*scene.objectAt(i)).style()->frontMaterialIndex());
+            out += std::to_string(value(*dynamic_cast<ObjectX&>(*scene.objectAt(i)).style()));
         return out;
     };
-    // Beside the front face, between the two bevels
     const CameraX& shown = *scene.findCamera("profile_cam");
     const qvRect area = view.clientRect();
-    const double perUnit = area.height() / shown.getOrthoWidth();
+    const auto pixelOf = [&](double x, double y) {
+        const double perUnit = area.height() / shown.getOrthoWidth();
+        return qvPoint(int(area.centerX() + (x - shown.getTarget().x) * perUnit),
+                       int(area.centerY() - (y - shown.getTarget().y) * perUnit));
+    };
+
+    // On the upright side of the left bevel
+    const Box2 bevel = shownProfileStyle()->perimProfile()->bounds();
+    const qvPoint side = pixelOf(-33 - bevel.xmax, 40);
+    const auto bands = [](ObjectXStyle& style) { return style.perimMaterialIntervals(0)->intervals.count(); };
+    play("click id:10432\nclick class:VolmoProfileViewer " + std::to_string(side.x()) + " " + std::to_string(side.y()));
+    EXPECT_EQ(ofLetters(bands), "22");
+    EXPECT_EQ(undoSteps(), 1);
+    manager.undo();
+    EXPECT_EQ(ofLetters(bands), "11");
+
+    // Beside the front face
+    const auto frontMaterial = [](ObjectXStyle& style) { return style.frontMaterialIndex(); };
     qvEvent event;
-    event.point = {int(area.centerX() - (16.5 + shown.getTarget().x) * perUnit),
-                   int(area.centerY() + shown.getTarget().y * perUnit + 9.5)};
+    event.point = pixelOf(-16.5, 0);
+    event.point.offset(0, 9);
     qvPictureButton badge({0, 0, 10, 10}, window.frames().frameWindow, 10809, DockBadgeDrag); // of dock 2
     bool showsOutline = true;
     for (bool drops : {false, true}) {
         EXPECT_TRUE(view.dragEnter(badge, event));
         view.dragOver(badge, event, showsOutline);
         drops ? view.drop(badge, event) : view.dragLeave(badge, event);
-        EXPECT_EQ(frontMaterials(), drops ? "22" : "00");
+        EXPECT_EQ(ofLetters(frontMaterial), drops ? "22" : "00");
         EXPECT_EQ(undoSteps(), int(drops));
         EXPECT_EQ(profile.toolbar().tool(), VolmoProfileToolbar::BandTool);
         EXPECT_FALSE(profile.editor().flags & ProfileEditorState::MaterialDrag);
