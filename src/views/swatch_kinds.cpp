@@ -1,6 +1,7 @@
 #include "views/swatch_kinds.h"
 
 #include "app/app.h"
+#include "managers/light_manager.h"
 #include "managers/lighting_style_manager.h"
 #include "managers/material_manager.h"
 #include "managers/object_manager.h"
@@ -8,18 +9,34 @@
 #include "managers/panel_calls.h"
 #include "managers/scene_manager.h"
 #include "managers/swatch_drops.h"
+#include "views/object_style.h"
+
+struct SwatchRow {
+    SwatchDrag kind;
+    PanelId bin;
+    qvPoint markSize;
+};
+static constexpr SwatchRow swatchRows[] = {
+    {MaterialDrag, MaterialStylePanel, {60, 60}},
+    {ObjectStyleDrag, ObjectStylePanel, {74, 83}},
+    {LightingStyleDrag, LightingStylePanel, {120, 83}},
+    {LightDrag, LightStylePanel, {}},
+};
 
 qvPoint dropMarkSize(int dragKind)
 {
-    switch (dragKind) {
-    case MaterialDrag:
-        return {60, 60};
-    case ObjectStyleDrag:
-        return {74, 83};
-    case LightingStyleDrag:
-        return {120, 83};
-    }
+    for (const SwatchRow& row : swatchRows)
+        if (row.kind == dragKind)
+            return row.markSize;
     return {};
+}
+
+void scrollBin(SwatchDrag kind, bool up)
+{
+    static constexpr int scrollBarId = 2; // in every bin
+    for (const SwatchRow& row : swatchRows)
+        if (row.kind == kind)
+            sendPanelCommand(row.bin, scrollBarId, 0, up ? qvEvent::LineUp : qvEvent::LineDown);
 }
 
 static void updatePanels(std::initializer_list<PanelId> panels)
@@ -57,4 +74,81 @@ bool dropOnView(SwatchDrag kind, VolmoStyle& preset, const qvRect& view, const q
     default:
         return false;
     }
+}
+
+bool dropOnSwatch(SwatchDrag kind, VolmoSwatchControl& source, VolmoSwatchControl* target, bool alt)
+{
+    const QuorvaneApp& app = *getApp();
+    switch (kind) {
+    case MaterialDrag:
+        return app.materialManager->onSwatchDrop(source, target);
+    case ObjectStyleDrag:
+        return app.objectStyleManager->onSwatchDrop(source, target, alt);
+    case LightingStyleDrag:
+        return app.lightingStyleManager->dropSwatch(source, target);
+    case LightDrag:
+        return app.lightManager->dropSwatch(source, target);
+    default:
+        return false;
+    }
+}
+
+// ---- Missing images
+
+enum RepairAnswer { Repair = 1, Delete = 2 };
+
+static void repairMaterial(VolmoStyle& preset)
+{
+    const QuorvaneApp& app = *getApp();
+    switch (app.sceneManager->askRepairSwatch(preset, "Material")) {
+    case Repair:
+        preset.setThumbnailDirty(true);
+        if (editedMaterial() == &preset) {
+            showMaterial(&preset);
+            showStyleName();
+        }
+        updatePanel(PalettePanel);
+        updatePanel(PreviewPanel, 1);
+        break;
+    case Delete:
+        app.materialManager->styles.select(&preset, false);
+        updatePanel(MaterialPanel);
+        app.materialManager->refreshPalette();
+        app.materialManager->deleteStyles(true, true);
+        break;
+    default:
+        return;
+    }
+    app.sceneManager->saveSwatchBin(MaterialSwatch, nullptr, false);
+}
+
+static void repairObjectStyle(VolmoStyle& preset)
+{
+    const QuorvaneApp& app = *getApp();
+    switch (app.sceneManager->askRepairSwatch(preset, "Object Style")) {
+    case Repair:
+        preset.setThumbnailDirty(true);
+        if (auto* objectStyle = dynamic_cast<VolmoObjectStyle*>(&preset)) {
+            objectStyle->needsUpdate = true;
+            refreshSwatchOfStyle(objectStyle->extrusionStyle());
+        }
+        updatePanel(PalettePanel);
+        updatePanel(PreviewPanel, 1);
+        break;
+    case Delete:
+        app.objectStyleManager->styles.select(&preset, false);
+        app.objectStyleManager->deleteStyles(true, true);
+        break;
+    default:
+        return;
+    }
+    app.sceneManager->saveSwatchBin(ObjectStyleSwatch, nullptr, false);
+}
+
+void repairImages(SwatchDrag kind, VolmoStyle& preset)
+{
+    if (kind == MaterialDrag)
+        repairMaterial(preset);
+    else if (kind == ObjectStyleDrag)
+        repairObjectStyle(preset);
 }

@@ -1,10 +1,19 @@
 #include "views/swatch_pane.h"
 
-VolmoPane::VolmoPane(const qvRect& frame, qvWindow* parent) : qvWindow(frame, parent, "") {}
+#include "ui/device.h"
 
-bool VolmoPane::onCommand(qvEvent&)
+VolmoPane::VolmoPane(const qvRect& frame, qvWindow* parent) : qvWindow(frame, parent, "")
 {
-    return false;
+    create();
 }
 
-void VolmoPane::onPaint() {}
+bool VolmoPane::onCommand(qvEvent& event)
+{
+    return parent()->onCommand(event);
+}
+
+void VolmoPane::onPaint()
+{
+    qvPaintDevice device(this);
+    paintBackground(device);
+}
