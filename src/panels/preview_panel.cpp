@@ -273,6 +273,8 @@ bool Volmo3DPanel::onCommand(qvEvent& event)
     case BackgroundColor: {
         const qvColor& c = m_color->color();
         settings().background = {c.red() / 65535.0f, c.green() / 65535.0f, c.blue() / 65535.0f, 1};
+        updatePanel(ProfilePanel); // all views have this ground
+        updatePanel(LightPanel, 1);
         break;
     }
     case BackgroundPicture:

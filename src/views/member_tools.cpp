@@ -20,11 +20,13 @@ static bool moves(SceneMember& member)
 
 static Box3 boundsOf(DAGNode& node)
 {
+    if (node.memberType() != GroupMember)
+        return node.worldBounds();
     Box3 bounds;
     for (int i = 0; i < node.childCount(); i++)
         if (DAGNode* child = node.child(i))
-            bounds.merge(child->worldBounds());
-    return node.childCount() ? bounds : node.worldBounds();
+            bounds.merge(boundsOf(*child));
+    return bounds;
 }
 
 MemberDrag::MemberDrag(Camera& camera, const Array<SceneMember*>& selection, bool ownAxes)

@@ -3,6 +3,7 @@
 #include "managers/undo.h"
 #include "render/render_view.h"
 #include "render/scene_renderer.h"
+#include "anim/flag_cluster.h"
 #include "scene/light.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
@@ -271,4 +272,20 @@ TEST_F(Manipulator, ArrowsGoByFixedSteps)
         tools.nudge(test.key, test.shift, false);
         EXPECT_NEAR(test.value(), test.expected, 1e-6) << test.what;
     }
+}
+TEST_F(Manipulator, FlagsAreSelectedAndMovedAsOne)
+{
+    auto& flag = *new FlagCluster(&scene, "flag"); // made of nine parts, most of them without a mesh
+    cube.setFlag(true, DAGNode::Disabled);
+    camera.frameAll(0.5, false);
+    const auto middle = [&] {
+        const Box3 box = flag.worldBounds();
+        return pixelOf({(box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2, (box.zmin + box.zmax) / 2});
+    };
+    choose(Tool::Members, Tool::Track);
+    const Vec2 place = middle(), way{30, 20};
+    drag(place, {});
+    EXPECT_EQ(scene.primarySelection(), &flag);
+    drag(place, way);
+    EXPECT_NEAR_PIXEL(middle(), place + way);
 }

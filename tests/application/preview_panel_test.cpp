@@ -177,6 +177,7 @@ TEST_F(Preview, MenusAndButtonsChangeWhatTheySay)
 TEST_F(Preview, KeysWaitWhileTheMouseDrags)
 {
     DAGNode& letter = *scene.objectAt(0);
+    const Vec3 start = letter.transform().translation();
     const auto move = [&](const char* keys) {
         const Vec3 before = letter.transform().translation();
         play("click id:10403\nclick id:10410\npress class:VolmoViewer 300 120\nmove class:VolmoViewer 320 130\n" +
@@ -187,8 +188,11 @@ TEST_F(Preview, KeysWaitWhileTheMouseDrags)
     EXPECT_GT(length(way), 1);
     EXPECT_LT(length(move("key Delete\nkey ctrl+z\nkey Left\nkey ctrl+n\n") - way), 1e-6);
     EXPECT_EQ(undoSteps(), 2);
-    play("key Left\nhold Left\nwait 600\nlet Left");
+    play("key Left\nhold Left\nhold Left\nhold Left\nlet Left");
     EXPECT_EQ(undoSteps(), 4);
+    while (undoSteps())
+        manager.undo();
+    EXPECT_EQ(letter.transform().translation(), start);
 }
 
 TEST_F(Preview, BevelsOfAllSelectedLettersChange)
