@@ -218,10 +218,10 @@ void forEachBevel(const SweepOptions& options, const Array<BevelCurve>& perimete
                 visit(side, curve);
 }
 
-// By a fifth at most. Never exactly as far: the last digit would decide which walls meet.
+// By less than a half. Never exactly as far: the last digit would decide which walls meet.
 double roundedUp(double distance)
 {
-    return distance > 0 ? std::exp2(std::ceil(4 * std::log2(1.01 * distance)) / 4) : 0;
+    return distance > 0 ? std::exp2(std::ceil(2 * std::log2(1.01 * distance)) / 2) : 0;
 }
 
 }

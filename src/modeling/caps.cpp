@@ -102,20 +102,22 @@ void addBorderPoints(Array<Vec2>& places, double z, int capPolygons, PackedObjDB
             continue;
         corners.clear();
         for (int k = 0; k < polygon.count; k++) {
+            corners.append(vertexAt(k));
             const PackedVertex a = mesh.vertices[vertexAt(k)], b = mesh.vertices[vertexAt(k + 1)];
+            const double left = std::min(a.x, b.x) - samePlace, right = std::max(a.x, b.x) + samePlace;
+            const Vec2* p = std::lower_bound(places.begin(), places.end(), left,
+                                             [](const Vec2& place, double x) { return place.x < x; });
+            if (p == places.end() || p->x > right)
+                continue;
             const Vec2 start = {a.x, a.y}, way = Vec2{b.x, b.y} - start, along = unit(way);
-            const double size = length(way), left = std::min(a.x, b.x) - samePlace,
-                         right = std::max(a.x, b.x) + samePlace;
+            const double size = length(way);
             stops.clear();
-            for (const Vec2 *p = std::lower_bound(places.begin(), places.end(), left,
-                                                  [](const Vec2&p, double x) { return p.x < x; });
-                 p != places.end() && p->x <= right; p++) {
+            for (; p != places.end() && p->x <= right; p++) {
                 const double x = dot(*p - start, along);
                 if (x > samePlace && x < size - samePlace && std::fabs(cross(along, *p - start)) < samePlace)
                     stops.append({x, *p});
             }
             std::sort(stops.begin(), stops.end(), [](const Stop& a, const Stop& b) { return a.along < b.along; });
-            corners.append(vertexAt(k));
             double last = 0;
             for (const Stop& stop : stops) {
                 if (stop.along < last + samePlace)
