@@ -76,12 +76,17 @@ void qvEditField::setInt(int n)
     setText(std::to_string(n).c_str());
 }
 
-void qvEditField::setDouble(double x)
+std::string numberText(double x)
 {
     char number[32];
     const bool whole = x == std::trunc(x) && std::abs(x) < 1e15;
     snprintf(number, sizeof number, whole ? "%.0f" : "%g", x + 0.0); // + 0.0: no "-0"
-    setText(number);
+    return number;
+}
+
+void qvEditField::setDouble(double x)
+{
+    setText(numberText(x).c_str());
 }
 
 int qvEditField::getInt() const

@@ -27,7 +27,7 @@ public:
 
     void setText(const char* text); // at most 255 characters
     void setInt(int n);
-    void setDouble(double x);                        // as "%g", whole numbers with all digits
+    void setDouble(double x);                        // as numberText
     void getText(char* buffer, int size = 64) const; // owners of names and notes pass 256
     int getInt() const;                              // 0 without a number
     double getDouble() const;
@@ -74,6 +74,8 @@ private:
     bool m_spacePassesToParent = false, m_notifyEveryLoss = false, m_givesFocus = false;
     bool m_leftForProgram = false; // the focus has gone to another program
 };
+
+std::string numberText(double x); // as "%g", whole numbers with all digits
 
 // Takes the focus from the field that has it, which so reports its text: before a window is closed.
 void endTyping();

@@ -1,6 +1,7 @@
 // From messages to handlers.
 #include "ui/event.h"
 
+#include "ui/edit_field.h"
 #include "ui/frame_host.h"
 #include "ui/loops.h"
 
@@ -135,6 +136,14 @@ LRESULT windowProcedure(HWND handle, UINT message, WPARAM first, LPARAM second)
             PostMessage(top, WM_LBUTTONDOWN, first, LPARAM(uint16_t(p.x) | uint32_t(uint16_t(p.y)) << 16));
         }
         qvEvent event(window, message, first, second);
+        if ((event.type == qvEvent::MouseDown || event.type == qvEvent::DoubleClick) &&
+            dynamic_cast<qvControl*>(window)) {
+            // What was typed counts first: the press may act on it, or on another object.
+            const WindowWatch watch(*window);
+            endTyping();
+            if (!watch)
+                return 0;
+        }
         const bool drawing = event.type == qvEvent::Paint || event.type == qvEvent::Size;
         bool standard = drawing;
         runHandler([&] { standard = dispatch(event); }, !drawing);

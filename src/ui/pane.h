@@ -24,7 +24,8 @@ public:
     void close() { setOpen(false); }
     bool isOpen() const { return m_button->isLatched(); }
     void moveToY(int y);
-    qvControl* findControl(int id) const; // null without one
+    qvControl* findControl(int id) const;              // null without one
+    qvTabbedWindow& contents() { return *m_contents; } // below the title row
 
     // ---- Controls at a place below the title row. The pane owns them; fields are tab stops.
     qvCaption* addCaption(int x, int y, const char* text);

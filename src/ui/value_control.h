@@ -25,7 +25,8 @@ public:
     void beginEditing() override; // in the first field
     bool focusFirstField() override;
     bool focusLastField() override;
-    int commitKey() const; // of the field that reported last, see qvEditField
+    int commitKey() const;                                  // of the field that reported last, see qvEditField
+    int reportingField() const { return int(m_reporting); } // which one that was
     void disable() override;
     void enable() override;
 

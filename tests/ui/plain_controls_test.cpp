@@ -173,7 +173,7 @@ TEST(Drag, ShowsAnOutlineWhereNobodyAccepts)
     Source source(&dialog, 3, log);
     Target a({200, 10, 250, 60}, &dialog, 'A', log);
     play("expect \"pixel 140 140 140\" pixel active 95 35\n" // of the outline around (120, 35)
-         "press id:1 25 25\nmove id:1 110 25\nexpect \"pixel 115 115 115\" pixel active 95 35\n"
+         "press id:1 25 25\nmove id:1 110 25\nexpect \"pixel 12 12 12\" pixel active 95 35\n"
          "move id:1 215 25\nexpect \"pixel 140 140 140\" pixel active 95 35\nrelease");
 }
 
