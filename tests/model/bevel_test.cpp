@@ -315,8 +315,14 @@ TEST(Bevel, SidesReachAsFarAsTheirCorners)
         EXPECT_NEAR(right, 2 / std::sin(half), 0.01) << degrees;
     }
 
-    const PolyShape2 square = faceOf({ring({{0, 0}, {100, 0}, {100, 100}, {0, 100}}),
-                                      ring({{51.042, 34.353}, {51.411, 40.262}, {52.261, 54.052}, {51.769, 46.173}})});
+    InputProfile2 outline = straightProfile({{0, 0}, {100, 0}, {100, 100}, {0, 100}, {0, 0}});
+    outline.contours.append(
+        straightProfile({{51.042, 34.353}, {51.411, 40.262}, {52.261, 54.052}, {51.769, 46.173}, {51.042, 34.353}})
+            .contours[0]);
+    Shape2DB flat;
+    outline.flattenAdaptive(0.2, 40, flat);
+    PolyShape2 square;
+    buildFace({}, flat, square);
     PackedObjDB mesh;
     sweepBevels({}, square, medium, medium, mesh);
     for (const PackedVertex& v : mesh.vertices)
