@@ -20,7 +20,9 @@
 #include "managers/text_manager.h"
 #include "managers/track_manager.h"
 #include "managers/undo.h"
+#include "panels/picture_dialogs.h"
 #include "panels/render_window.h"
+#include "panels/startup_dialog.h"
 #include "render/texture.h"
 #include "scene/image_file.h"
 #include "scene/scene.h"
@@ -180,7 +182,7 @@ bool QuorvaneApp::runWindow(const char* title, bool modal)
 
 bool QuorvaneApp::run(bool modal)
 {
-    if (!modal && !sceneManager->currentScene && runStartupDialog(nullptr, true, nullptr))
+    if (!modal && !sceneManager->currentScene && runStartupDialog(nullptr))
         return true;
     return runWindow(nullptr, modal);
 }
@@ -210,6 +212,15 @@ void QuorvaneApp::reportError(std::exception_ptr exception)
     showMessage(message.c_str(), true);
 }
 
+int QuorvaneApp::openScene(const char* path)
+{
+    const qvFileSpec file(path ? path : "");
+    const int result = sceneManager->loadScene(path, true, true, true, true);
+    if (!result)
+        currentFile = file;
+    return result;
+}
+
 // ---- Messages and dialogs
 
 void QuorvaneApp::showMessage(const char* text, bool askAfter)
@@ -235,20 +246,25 @@ bool QuorvaneApp::askSaveScene()
     return answer == 2;
 }
 
-// These three have no window yet.
-int QuorvaneApp::runStartupDialog(qvWindow*, bool, const char*)
+int QuorvaneApp::runStartupDialog(const char* title)
 {
-    return -1;
+    VolmoStartupDialog dialog(title ? title : productName);
+    runModal(dialog);
+    dialog.hide();
+    return !dialog.performChoice() && sceneManager->currentScene ? 0 : -1;
 }
 
 void QuorvaneApp::showAbout()
 {
     stopPlayback();
+    VolmoAboutDialog dialog;
+    runModal(dialog);
 }
 
 void QuorvaneApp::showHelp()
 {
-    attentionBox("No Help Available.");
+    VolmoHelpDialog dialog((std::string(productName) + " Help").c_str());
+    runModal(dialog);
 }
 
 // ---- Titles and render windows

@@ -70,10 +70,13 @@ public:
     int runSafely(bool modal); // 0, -1 when `run` answers false, 100 after an exception, which it reports
     void reportError(std::exception_ptr exception); // in words, to the user
 
+    // 0; then the file is the current one. Null: a new scene, without a file
+    int openScene(const char* path);
+
     // ---- Messages and dialogs
     void showMessage(const char* text, bool askAfter); // with askAfter, askSaveScene() follows
     bool askSaveScene();                               // false: cancelled. In the filter always true, without asking
-    int runStartupDialog(qvWindow* parent, bool interactive, const char* title); // 0 with a scene, else -1
+    int runStartupDialog(const char* title); // 0 with a scene, else -1. Null: the name of the product
     void showAbout();
     void showHelp();
 

@@ -23,22 +23,16 @@ static VolmoRenderWindow* asRenderWindow(const QuorvaneApp& app, qvWindow* windo
     return app.renderWindows().indexOf(found) < 0 ? nullptr : found;
 }
 
-// The file becomes the current one when it can be read. Null: a new scene
-static void load(QuorvaneApp& app, const char* path)
-{
-    const qvFileSpec file(path ? path : "");
-    if (!app.sceneManager->loadScene(path, true, true, true, true))
-        app.currentFile = file;
-}
-
 static void openRecentProject(QuorvaneApp& app, int i)
 {
     const FilePath path = app.prefs->recentProject(i);
     if (!app.askSaveScene())
         return;
     app.sceneManager->savePrefs();
-    if (!AFile(path).openRead())
-        return load(app, path);
+    if (!AFile(path).openRead()) {
+        app.openScene(path);
+        return;
+    }
     attentionBox((std::string("Unable to open:\r") + path.text()).c_str());
     app.prefs->removeRecentProject(i);
 }
@@ -79,7 +73,7 @@ void QuorvaneApp::onCommand(int id)
     case NewSceneCommand:
         if (askSaveScene()) {
             sceneManager->savePrefs();
-            load(*this, nullptr);
+            openScene(nullptr);
         }
         return;
     case OpenSceneCommand:
@@ -98,7 +92,7 @@ void QuorvaneApp::onCommand(int id)
         return savePicture(*this);
     case RevertCommand:
         if (*currentFile.path())
-            load(*this, currentFile.path());
+            openScene(currentFile.path());
         return;
     case RenderFrameCommand:
         if (modeFlag)

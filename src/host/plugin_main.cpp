@@ -169,7 +169,7 @@ void FilterCall::run()
     VolmoSceneManager& scenes = *app.sceneManager;
     const std::string title = std::string(productName) + " for Photoshop";
     if (showWindow && m_state->firstRun && !scenes.currentScene->objectCount())
-        showWindow = app.runStartupDialog(nullptr, false, title.c_str()) == 0;
+        showWindow = app.runStartupDialog(title.c_str()) == 0;
     m_state->firstRun = false;
 
     showHostImage(box);
