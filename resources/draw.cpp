@@ -4,6 +4,7 @@
 //   draw --png FOLDER [WHICH …]      writes each one as a picture, to be looked at
 //   draw --sheet FILE.png [WHICH …]  shows them beside one another: at their size and three times as large,
 //                                    on the grey of panels and on that of frames
+//   draw --jpeg FOLDER NAME …        writes photos: surroundings, textures, the installer's ground (draw_photos.cpp)
 //
 // WHICH names some of them: "1087", "1029-1065", "cursor:209-216". Without it all are taken.
 #include "draw.h"
@@ -214,8 +215,13 @@ try {
         mode = arguments[0];
         arguments.erase(arguments.begin());
     }
+    if (mode == "--jpeg" && arguments.size() > 1) {
+        writePhotos(arguments[0], {arguments.begin() + 1, arguments.end()});
+        return 0;
+    }
     if (arguments.empty() || (!mode.empty() && mode != "--png" && mode != "--sheet")) {
-        std::fprintf(stderr, "usage: draw FILE | --png FOLDER | --sheet FILE.png  [ID | ID-ID | cursor:ID-ID ...]\n");
+        std::fprintf(stderr, "usage: draw FILE | --png FOLDER | --sheet FILE.png  [ID | ID-ID | cursor:ID-ID ...]\n"
+                             "       draw --jpeg FOLDER NAME ...\n");
         return 1;
     }
     Artwork artwork;

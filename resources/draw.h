@@ -128,6 +128,8 @@ struct Title {
 };
 void paintTitle(Picture&, const Title&);
 
+void writePhotos(const std::string& folder, const std::vector<std::string>& names);
+
 // Where the finished pictures go.
 class Artwork
 {

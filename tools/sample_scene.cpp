@@ -1,5 +1,6 @@
 // Makes the sample: a project with a gold title, and a picture to put it into.
 //     sample_scene SCENE.qvp [PICTURE.png]
+//     sample_scene --startup FILE      the settings of a new user alone, for the first start of an installed program
 //
 // The title is made by the operations that a user's clicks call, with the settings of a new user.
 #include "app/plug.h"
@@ -19,6 +20,7 @@
 #include "typed_text.h"
 
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <memory>
 
@@ -96,13 +98,14 @@ static void setLights()
 
 int main(int argc, char** argv)
 {
-    if (argc < 2) {
-        std::fprintf(stderr, "sample_scene SCENE.qvp [PICTURE.png]\n");
+    const bool isStartup = argc > 2 && !std::strcmp(argv[1], "--startup");
+    if (argc < 2 || (argv[1][0] == '-' && !isStartup)) {
+        std::fprintf(stderr, "sample_scene SCENE.qvp [PICTURE.png] | --startup FILE\n");
         return 2;
     }
     bool isInstalled;
     VolmoTextManager::findFont(font, &isInstalled);
-    if (!isInstalled) {
+    if (!isInstalled && !isStartup) {
         std::fprintf(stderr, "The font %s isn't installed.\n", font);
         return 1;
     }
@@ -111,14 +114,16 @@ int main(int argc, char** argv)
     const std::unique_ptr<VolumoraPlug> plug(newVolumoraPlug(3));
     int result = plug->start(0);
     if (!result) {
-        makeTitle();
-        makeGround();
-        setLights();
-        qvFileSpec file(plat::fromLinux(std::filesystem::absolute(argv[1]).c_str()).c_str());
+        if (!isStartup) {
+            makeTitle();
+            makeGround();
+            setLights();
+        }
+        qvFileSpec file(plat::fromLinux(std::filesystem::absolute(argv[isStartup ? 2 : 1]).c_str()).c_str());
         result = getApp()->sceneManager->saveProject(file, false);
     }
     plug->destroyApp();
-    if (!result && argc > 2 && !savePicture(paintLandscape(900, 600), argv[2]))
+    if (!result && !isStartup && argc > 2 && !savePicture(paintLandscape(900, 600), argv[2]))
         result = -1;
     return result ? 1 : 0;
 }

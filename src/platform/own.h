@@ -24,6 +24,7 @@ RECT monitorAt(POINT); // the part of the screen that one monitor shows, else th
 
 bool moduleVersion(int version[3]);    // false and 0, 0, 0 when the build set no MODULE_VERSION
 bool openWebPage(const char* address); // http:// and https:// only
+void addToDesktop(const char* folder); // its *.desktop files, for the programs beside them; failures change nothing
 // One GET request. `timeoutMs` covers looking up, connecting, sending and reading. Stores at most size - 1 bytes of the
 // body, and only for status 200. Answers 0, or the system's error code with what was read so far.
 int httpGet(const char* server, const char* path, const char* agent, int timeoutMs, char* out, int size, int* length);

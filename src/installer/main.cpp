@@ -1,0 +1,6 @@
+#include "installer/installer_window.h"
+
+int main()
+{
+    return WinMain();
+}
