@@ -123,22 +123,26 @@ int readImagePath(CommandIO& io, FilePath& path)
     return 0;
 }
 
-int readThumbnailSize(CommandIO& io, ImageFile* file)
+int readThumbnailSize(CommandIO& io, std::unique_ptr<qvPicture>* picture)
 {
     int width, height;
     if (io.readInt(width) || io.readInt(height) || std::min(width, height) < 0 || std::max(width, height) > 1024)
         return -1;
-    if (file)
-        file->setThumbnail(width && height ? new qvPicture(width, height, 24) : nullptr, false);
+    if (picture)
+        *picture = width && height ? std::make_unique<qvPicture>(width, height, 24) : nullptr;
     return 0;
 }
 
-int readThumbnailData(CommandIO& io, ImageFile* file, bool jpeg, bool binary)
+int readThumbnailData(CommandIO& io, std::unique_ptr<qvPicture>* picture, bool jpeg, bool binary)
 {
-    qvPicture* picture = file ? file->thumbnail() : nullptr;
-    if (picture &&
-        (jpeg ? picture->readJpegThumbnail(io, binary) : picture->readThumbnailRows(io, binary, legacyThumbnailRows)))
-        file->setThumbnail(nullptr, false);
+    if (!picture || !*picture) {
+        if (jpeg)
+            qvPicture(1, 1, 24).readJpegThumbnail(io, binary); // else its bytes would count as lines
+        return 0;
+    }
+    if (jpeg ? (*picture)->readJpegThumbnail(io, binary)
+             : (*picture)->readThumbnailRows(io, binary, legacyThumbnailRows))
+        picture->reset();
     return 0;
 }
 
@@ -158,13 +162,13 @@ static int readPath(CommandIO& io, CommandEnabler& file)
 
 static int readSize(CommandIO& io, CommandEnabler& file)
 {
-    return readThumbnailSize(io, &fileOf(file));
+    return readThumbnailSize(io, &fileOf(file).readThumbnail());
 }
 
 template <bool jpeg, bool binary>
 static int readData(CommandIO& io, CommandEnabler& file)
 {
-    return readThumbnailData(io, &fileOf(file), jpeg, binary);
+    return readThumbnailData(io, &fileOf(file).readThumbnail(), jpeg, binary);
 }
 
 Registry& ImageFile::keywordTable()

@@ -26,7 +26,8 @@ public:
     // Null when there is none. With `copy` a copy is kept, else the picture itself; an empty one is not kept.
     qvPicture* thumbnail() const { return m_thumbnail.get(); }
     void setThumbnail(qvPicture* picture, bool copy);
-    bool isPlaceholderThumbnail() const; // the sign for a missing file
+    std::unique_ptr<qvPicture>& readThumbnail() { return m_thumbnail; } // for the two readers below
+    bool isPlaceholderThumbnail() const;                                // the sign for a missing file
 
     // Sees whether the file is there and brings `missing` and the thumbnail up to date. One that has just gone is
     // looked for with `locate`, when that is given and mayAsk is set. 0, or -3 when `locate` wants no more questions.
@@ -47,7 +48,7 @@ private:
 
 // The path behind "image". 0, or -1 when there is none.
 int readImagePath(CommandIO& io, FilePath& path);
-// What the thumbnail keywords do with an image file, or with none: the size makes an empty thumbnail (-1 when a side is
-// longer than 1024), the data fill it.
-int readThumbnailSize(CommandIO& io, ImageFile* file);
-int readThumbnailData(CommandIO& io, ImageFile* file, bool jpeg, bool binary);
+// What the thumbnail keywords do with a picture, or null when nobody takes it: the size makes an empty one (-1 when a
+// side is longer than 1024), the data fill it.
+int readThumbnailSize(CommandIO& io, std::unique_ptr<qvPicture>* picture);
+int readThumbnailData(CommandIO& io, std::unique_ptr<qvPicture>* picture, bool jpeg, bool binary);

@@ -178,14 +178,20 @@ static int readPath(CommandIO& io, CommandEnabler& map)
     return 0;
 }
 
+static std::unique_ptr<qvPicture>* thumbnailOf(CommandEnabler& map)
+{
+    ImageFile* file = mapOf(map).getImageFile();
+    return file ? &file->readThumbnail() : nullptr;
+}
+
 static int readSize(CommandIO& io, CommandEnabler& map)
 {
-    return readThumbnailSize(io, mapOf(map).getImageFile());
+    return readThumbnailSize(io, thumbnailOf(map));
 }
 
 static int readRows(CommandIO& io, CommandEnabler& map)
 {
-    return readThumbnailData(io, mapOf(map).getImageFile(), false, false);
+    return readThumbnailData(io, thumbnailOf(map), false, false);
 }
 
 static int endMap(CommandIO& io, CommandEnabler& map)

@@ -157,6 +157,11 @@ MaterialX* MaterialX::hiddenFillMaterial()
 
 // ---- Maps
 
+int MaterialX::mapFlag(Map map)
+{
+    return mapFlags[map];
+}
+
 void MaterialX::setMap(Map map, const char* name)
 {
     m_maps[map] = name ? scene()->reference(name) : NamedRef();

@@ -80,6 +80,7 @@ public:
     // name leaves the flag as it is.
     enum Map { ColorMap, BumpMap, SpecularMap, ReflectionMap, TransparencyMap, MapCount };
     void setMap(Map map, const char* name);
+    static int mapFlag(Map map);     // of Flags
     ImageMap* getMap(Map map) const; // null when there is none
     const NamedRef& mapRef(Map map) const { return m_maps[map]; }
     void setColorMap(const char* name) { setMap(ColorMap, name); }

@@ -1,19 +1,84 @@
 #include "views/light_style.h"
 
-VolmoLightStyle::VolmoLightStyle(SceneX* scene) : VolmoStyle(scene) {}
-VolmoLightStyle::VolmoLightStyle(SceneX* scene, VolmoLightStyle&, const char*, CopyMode) : VolmoStyle(scene) {}
-VolmoLightStyle::VolmoLightStyle(SceneX* scene, LightX&, CopyMode) : VolmoStyle(scene) {}
+#include "app/app.h"
+#include "managers/preset_library.h"
+#include "managers/preview_scenes.h"
+#include "managers/scene_manager.h"
+#include "managers/undo.h"
+#include "render/scene_renderer.h"
+#include "scene/keywords.h"
+#include "scene/light.h"
+#include "scene/scene.h"
+
+static constexpr char newName[] = "New Light.";
+
+VolmoLightStyle::VolmoLightStyle(SceneX* scene) : VolmoStyle(scene)
+{
+    reserveName(newName);
+}
+
+VolmoLightStyle::VolmoLightStyle(SceneX* scene, VolmoLightStyle& source, const char* name, CopyMode copyMode)
+    : VolmoStyle(scene)
+{
+    takeCopy(source, *name ? name : newName, copyMode);
+}
+
+VolmoLightStyle::VolmoLightStyle(SceneX* scene, LightX& light, CopyMode copyMode) : VolmoStyle(scene)
+{
+    takeMember(light, copyMode);
+}
+
+VolmoStyle* VolmoLightStyle::clone()
+{
+    return new VolmoLightStyle(scene(), *this, name(), CopyShared);
+}
 
 LightX* VolmoLightStyle::light() const
 {
-    return nullptr;
+    return memberAs<LightX>(m_member);
 }
 
-void VolmoLightStyle::applyToLight(LightX&) {}
-void VolmoLightStyle::applyToPreset(VolmoLightStyle&) {}
+void VolmoLightStyle::applyToLight(LightX& target)
+{
+    if (!light())
+        return;
+    const bool wasEnabled = target.isEnabled();
+    target.copyFrom(*light());
+    target.setFlag(!wasEnabled, LightX::Disabled);
+}
+
+void VolmoLightStyle::applyToPreset(VolmoLightStyle& target)
+{
+    if (!target.light())
+        return;
+    recordUndoChangeOne(target.light(), true);
+    applyToLight(*target.light());
+    target.setPictureFrom(*this);
+}
+
+// The ball, lit by this light alone
+qvPicture* VolmoLightStyle::renderThumbnail(int width, int height)
+{
+    if (!light())
+        return nullptr;
+    SceneX lights("tempLightScene");
+    (new LightX(&lights, "renderlight", *light()))->setFlag(false, LightX::Disabled);
+    const std::unique_ptr<SceneX> ball = makeMaterialPreviewScene("renderBalls", &lights);
+    RenderContext context;
+    getApp()->sceneManager->renderer->prepareSwatchRender(context, ball.get(), width, height);
+    return renderPicture(*ball, context, swatchBackdrop(1));
+}
+
+int VolmoLightStyle::write(CommandIO& io)
+{
+    if (!light())
+        return -1;
+    VolmoStyle::write(io);
+    return writeMember(io, "Light Swatch");
+}
 
 Registry& VolmoLightStyle::keywordTable()
 {
-    static Registry& table = newKeywordTable({});
+    static Registry& table = newKeywordTable(addStyleKeywords, {});
     return table;
 }

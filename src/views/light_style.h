@@ -1,7 +1,6 @@
 // The preset of a light.
 #pragma once
 
-#include "managers/member_copy.h"
 #include "views/style.h"
 
 class LightX;
@@ -9,7 +8,7 @@ class LightX;
 class VolmoLightStyle : public VolmoStyle
 {
 public:
-    explicit VolmoLightStyle(SceneX* scene); // with a new light
+    explicit VolmoLightStyle(SceneX* scene); // for one that is read: with a free name, but no light yet
     VolmoLightStyle(SceneX* scene, VolmoLightStyle& source, const char* name, CopyMode copyMode);
     VolmoLightStyle(SceneX* scene, LightX& light, CopyMode copyMode); // a copy only from another scene
 
@@ -17,6 +16,12 @@ public:
     void applyToLight(LightX& target);           // which stays on or off
     void applyToPreset(VolmoLightStyle& target); // with undo and thumbnail
 
+    VolmoStyle* clone() override;
+    qvPicture* renderThumbnail(int width, int height) override;
+    int write(CommandIO& io) override;
     Registry& keywordTable() override;
     const char* className() const override { return "VolmoLightStyle"; }
+
+protected:
+    int memberType() const override { return LightMember; }
 };

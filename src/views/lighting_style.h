@@ -1,7 +1,6 @@
 // The preset of a lighting: all lights of a scene, in a scene of its own.
 #pragma once
 
-#include "managers/member_copy.h"
 #include "views/style.h"
 
 class VolmoLightingStyle : public VolmoStyle
@@ -9,9 +8,23 @@ class VolmoLightingStyle : public VolmoStyle
 public:
     VolmoLightingStyle(SceneX* scene, SceneX* source); // with copies of the source's lights; null: none yet
     VolmoLightingStyle(SceneX* scene, VolmoLightingStyle& source, const char* name, CopyMode copyMode);
+    ~VolmoLightingStyle() override;
 
     SceneX* styleScene() const; // its own one, with the lights; null: none
 
+    VolmoStyle* clone() override;
+    bool rename(const char* name) override; // without undo
+    qvPicture* renderThumbnail(int width, int height) override;
+    int write(CommandIO& io) override;
     Registry& keywordTable() override;
     const char* className() const override { return "VolmoLightingStyle"; }
+
+protected:
+    bool readScene(CommandIO& io) override;
+
+private:
+    void copyLights(SceneX& source, CopyMode copyMode);
+    void takeName(const char* name);
+
+    std::unique_ptr<SceneX> m_lights;
 };

@@ -1,7 +1,6 @@
 // The preset of a material: its settings as the panels show them, percentages and texture pictures.
 #pragma once
 
-#include "managers/member_copy.h"
 #include "scene/material.h"
 #include "ui/color.h"
 #include "views/style.h"
@@ -9,9 +8,10 @@
 class VolmoMaterialStyle : public VolmoStyle
 {
 public:
-    explicit VolmoMaterialStyle(SceneX* scene); // with a new material
+    explicit VolmoMaterialStyle(SceneX* scene); // for one that is read: with a free name, but no material yet
     VolmoMaterialStyle(SceneX* scene, VolmoMaterialStyle& source, const char* name, CopyMode copyMode);
-    VolmoMaterialStyle(SceneX* scene, MaterialX& material, CopyMode copyMode); // a copy only from another scene
+    // Takes the place of the bin's preset of that name. A copy only from another scene.
+    VolmoMaterialStyle(SceneX* scene, MaterialX& material, CopyMode copyMode);
 
     MaterialX* material() const; // null: it is gone. The setters then do nothing
 
@@ -40,6 +40,18 @@ public:
     void applyToMaterial(MaterialX& target);
     void applyToPreset(VolmoMaterialStyle& target); // with undo and thumbnail
 
+    VolmoStyle* clone() override;
+    qvPicture* renderThumbnail(int width, int height) override;
+    bool hasMissingImages() override;
+    void collectMissingImages(Array<ImageFile*>& out) override;
+    int write(CommandIO& io) override;
     Registry& keywordTable() override;
     const char* className() const override { return "VolmoMaterialStyle"; }
+
+protected:
+    int memberType() const override { return MaterialMember; }
+
+private:
+    template <class Change>
+    void edit(bool recordUndo, Change change); // of the material; the picture is then out of date
 };

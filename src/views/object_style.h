@@ -1,7 +1,6 @@
 // The preset of an object style: depth, bevels and materials of extruded objects.
 #pragma once
 
-#include "managers/member_copy.h"
 #include "views/style.h"
 
 class ObjectXStyle;
@@ -9,14 +8,24 @@ class ObjectXStyle;
 class VolmoObjectStyle : public VolmoStyle
 {
 public:
-    explicit VolmoObjectStyle(SceneX* scene); // with a new extrusion style
+    explicit VolmoObjectStyle(SceneX* scene); // for one that is read: with a free name, but no extrusion style yet
     VolmoObjectStyle(SceneX* scene, VolmoObjectStyle& source, const char* name, CopyMode copyMode);
+    // Takes the place of the bin's preset of that name. A copy only from another scene.
     VolmoObjectStyle(SceneX* scene, ObjectXStyle& style, bool useDefaultScene, CopyMode copyMode);
 
     ObjectXStyle* extrusionStyle() const; // null: it is gone
     bool needsUpdate = false;
     bool useDefaultScene = true; // its picture shows the sample object, not the selected ones
 
+    VolmoStyle* clone() override;
+    qvPicture* renderThumbnail(int width, int height) override;
+    bool hasMissingImages() override;
+    void collectMissingImages(Array<ImageFile*>& out) override;
+    int write(CommandIO& io) override;
     Registry& keywordTable() override;
     const char* className() const override { return "VolmoObjectStyle"; }
+
+protected:
+    bool readScene(CommandIO& io) override;
+    int memberType() const override { return ObjectXStyleMember; }
 };

@@ -1,16 +1,21 @@
 // A preset: what a swatch stands for. It names a member of a scene (a material, a style, a light) or, for lighting, has
 // a scene of its own, and shows it as a small picture.
 //
-// A preset with a cell in its bin keeps its member alive through purges.
+// A preset with a cell in its bin keeps its member alive through purges. Its text carries the member along, in a scene
+// block, so that one file is one swatch.
 #pragma once
 
 #include "core/command_io.h"
 #include "managers/style_list.h"
-#include "scene/globals.h"
+#include "scene/member.h"
+
+#include <memory>
+#include <string>
 
 class ImageFile;
-class SceneMember;
+class RasterImage;
 class qvPicture;
+struct RenderContext;
 
 class VolmoStyle : public CommandEnabler
 {
@@ -18,11 +23,12 @@ public:
     explicit VolmoStyle(SceneX* scene = nullptr); // without a member and a cell
     ~VolmoStyle() override;                       // the swatches that show it are then empty
 
-    virtual VolmoStyle* clone() const; // the copy's member has a free name; without a cell
+    // In the same scene, without a cell; its member has a free name. Throws std::bad_alloc without a member.
+    virtual VolmoStyle* clone();
 
     virtual SceneX* scene() const; // that holds the member
     virtual const char* name() const;
-    virtual bool rename(const char* name);
+    virtual bool rename(const char* name); // false when the name is taken
     virtual const NamedRef& memberRef() const;
     virtual void setMember(const NamedRef& member, SceneX* scene); // null: in the same scene
 
@@ -36,14 +42,15 @@ public:
 
     // The picture, drawn anew when the preset has changed; with -1 and -1 as it is, or null. The preset owns it.
     virtual qvPicture* thumbnail(int width, int height);
-    virtual qvPicture* renderThumbnail(int width, int height); // a new one, for the caller to delete
-    virtual void setThumbnail(qvPicture* picture);             // takes it over; null: draw it when it is needed
+    virtual qvPicture* renderThumbnail(int width,
+                                       int height); // a new one, for the caller to delete; null without member
+    virtual void setThumbnail(qvPicture* picture);  // takes it over; null: draw it when it is needed
     virtual void setThumbnailDirty(bool on);
 
     virtual bool hasMissingImages();
     virtual void collectMissingImages(Array<ImageFile*>& out); // replaces the list
 
-    // The notes of object styles and lightings: at most 254 characters. Others have none.
+    // The notes of object styles and lightings: at most 254 characters, longer ones change nothing. Others have none.
     virtual const char* description() const;
     virtual void setDescription(const char* text);
 
@@ -51,9 +58,38 @@ public:
     Registry& keywordTable() override;
     const char* className() const override { return "VolmoStyle"; }
 
-private:
-    SceneX* m_scene;
+protected:
+    friend struct StyleText; // the handlers of the lines
+
+    // For the constructors. The first reserves the name, or a free one like it: the member comes later. The others
+    // throw std::bad_alloc when there is nothing to copy.
+    void reserveName(const char* name);
+    void takeCopy(VolmoStyle& source, const char* name, CopyMode copyMode); // with the picture
+    void takeMember(SceneMember& member, CopyMode copyMode); // itself, or a copy when it is from another scene
+
+    // The member in a scene block of that name, and the way back.
+    int writeMember(CommandIO& io, const char* sceneName);
+    virtual bool readScene(CommandIO& io);
+    virtual int memberType() const { return -1; }
+
+    void writeDescription(CommandIO& io);
+    void setPictureFrom(VolmoStyle& source);
+    // The scene as a new picture, over the backdrop if there is one. Null when nothing could be rendered.
+    static qvPicture* renderPicture(SceneX& scene, const RenderContext& context, const RasterImage* backdrop = nullptr);
+
     NamedRef m_member;
-    int m_row = StyleList::NotPlaced, m_column = StyleList::NotPlaced;
+    std::unique_ptr<qvPicture> m_thumbnail;
+
+private:
+    void bind(SceneMember& member);
+    void keepMember(bool on);
+
+    SceneX* m_scene;
+    bool m_thumbnailDirty = true;
+    int m_row = StyleList::NextFreeCell, m_column = StyleList::NextFreeCell;
     int m_selection = NotSelected;
+    std::string m_description;
 };
+
+void addStyleKeywords(Registry& table); // what all presets read
+int readDescription(CommandIO& io, CommandEnabler& style);

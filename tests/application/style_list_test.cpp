@@ -8,55 +8,12 @@
 
 #include <string>
 
-// A preset as real ones are: with a cell it keeps its member, and when it is deleted it lets it go.
+// A preset of a group
 class TestStyle : public VolmoStyle
 {
 public:
-    explicit TestStyle(SceneMember* member) : m_member(member->ref()), m_scene(member->scene()) {}
-    ~TestStyle() override { keepMember(false); }
-
-    VolmoStyle* clone() const override { return new TestStyle(new Group(m_scene, name())); }
-    SceneX* scene() const override { return m_scene; }
-    const char* name() const override { return m_member.name(); }
-    bool rename(const char*) override { return false; }
-    const NamedRef& memberRef() const override { return m_member; }
-    void setMember(const NamedRef& member, SceneX* scene) override
-    {
-        m_member = member;
-        if (scene)
-            m_scene = scene;
-    }
-    int binRow() const override { return m_row; }
-    int binColumn() const override { return m_column; }
-    void setBinCell(int row, int column) override
-    {
-        m_row = row, m_column = column;
-        keepMember(row >= 0 && column >= 0);
-    }
-    int selection() const override { return m_selection; }
-    void setSelection(int selection) override { m_selection = selection; }
-
-    qvPicture* thumbnail(int, int) override { return nullptr; }
-    qvPicture* renderThumbnail(int, int) override { return nullptr; }
-    void setThumbnail(qvPicture*) override {}
-    void setThumbnailDirty(bool) override {}
-    bool hasMissingImages() override { return false; }
-    void collectMissingImages(Array<ImageFile*>&) override {}
-    int write(CommandIO&) override { return 0; }
-    Registry& keywordTable() override { return newKeywordTable({}); }
-    const char* className() const override { return "TestStyle"; }
-
-private:
-    void keepMember(bool on)
-    {
-        if (auto* member = memberAs<SceneMember>(m_member))
-            member->keep = on;
-    }
-
-    NamedRef m_member;
-    SceneX* m_scene;
-    int m_row = StyleList::NextFreeCell, m_column = StyleList::NextFreeCell;
-    int m_selection = NotSelected;
+    explicit TestStyle(SceneMember* member) : VolmoStyle(member->scene()) { setMember(member->ref(), nullptr); }
+    VolmoStyle* clone() override { return new TestStyle(new Group(scene(), name())); }
 };
 
 class StyleListTest : public testing::Test
