@@ -10,6 +10,7 @@
 static const int margin = 5; // of the wrap width, kept free on the right
 // Fonts have widths in whole pixels, up to 4 % of the size for small text. So all are measured at this one.
 static const int measuredSize = 1600;
+static const double largestGlyph = 2e7; // pixels. Stretched ones need pictures of their own
 
 // ---- Measuring
 
@@ -193,7 +194,7 @@ static void drawCharacter(const TextDrawing& drawing, const TextAttr& attr, int 
     // White on black, then stretched: how much of each pixel is ink. The ground gets that much darker.
     const int top = int(baseline - attr.ascent * attr.heightScale / 100);
     const int wide = int(width * attr.widthScale / 100), high = int(height * attr.heightScale / 100);
-    if (wide < 1 || high < 1)
+    if (wide < 1 || high < 1 || std::max(double(width) * height, double(wide) * high) > largestGlyph)
         return;
     qvPicture glyph(width, height, 32), ink(wide, high, 32), ground(wide, high, 32);
     const qvDevice glyphDevice(glyph), inkDevice(ink), groundDevice(ground);
