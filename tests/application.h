@@ -5,6 +5,7 @@
 #include "app/app.h"
 #include "app/plug.h"
 #include "managers/scene_manager.h"
+#include "managers/track_manager.h"
 #include "platform/own.h"
 
 #include <stdexcept>
@@ -22,6 +23,8 @@ public:
 
     std::string path(const char* name) const { return plat::fromLinux((folder / name).c_str()); }
     SceneX& scene() const { return *app->sceneManager->currentScene; }
+    // After the selected objects were moved, as every caller does
+    void finishMove() const { app->trackManager->checkEditAtPose(false, true, false, nullptr, nullptr, true); }
 
     const std::unique_ptr<VolumoraPlug> plug{newVolumoraPlug(3)};
     QuorvaneApp* app;

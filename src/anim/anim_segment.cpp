@@ -193,11 +193,18 @@ void AnimTrackSegment::addElement(SceneMember* object, const SceneMember* anchor
 void AnimTrackSegment::removeElements(const Array<SceneMember*>& objects)
 {
     for (const SceneMember* object : objects)
-        if (const int i = object ? elementIndex(object->ref()) : -1; i >= 0) {
-            leaveGroup(object->ref());
-            elements.removeRange(i, 1);
-            modified = true;
-        }
+        if (object)
+            removeElement(object->ref());
+}
+
+bool AnimTrackSegment::removeElement(const NamedRef& target)
+{
+    const int i = elementIndex(target);
+    if (i < 0)
+        return false;
+    leaveGroup(target);
+    elements.removeRange(i, 1);
+    return modified = true;
 }
 
 void AnimTrackSegment::setAnimated(const Array<SceneMember*>& members, bool on)

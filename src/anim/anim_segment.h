@@ -59,6 +59,7 @@ public:
     // Unless there is one: next to the anchor's element, else at the end or in front. It goes where the anchor goes.
     void addElement(SceneMember* object, const SceneMember* anchor, bool after);
     void removeElements(const Array<SceneMember*>& objects);
+    bool removeElement(const NamedRef& target);                    // false: there is none
     void setAnimated(const Array<SceneMember*>& members, bool on); // they then don't follow the segment before
     void setInherited(const Array<SceneMember*>& members, bool on);
 

@@ -166,6 +166,37 @@ void AnimTrack::removeAssociatedObject(int i)
     markAll();
 }
 
+bool AnimTrack::containsObject(const SceneMember* object) const
+{
+    return object &&
+           std::any_of(m_homes.begin(), m_homes.end(), [&](const Home& home) { return home.object == object->ref(); });
+}
+
+void AnimTrack::removeObject(const NamedRef& object)
+{
+    const NamedRef name = object; // it may lie in a list that changes
+    for (const auto& segment : segments) {
+        if (!segment->removeElement(name))
+            continue;
+        if (segment->segmentKind() == TransitionSegment)
+            static_cast<AnimTransition&>(*segment).clearLaunchOrder();
+    }
+    for (int i = m_homes.count() - 1; i >= 0; i--)
+        if (m_homes[i].object == name)
+            removeAssociatedObject(i);
+}
+
+bool AnimTrack::removeMissingObjects()
+{
+    bool any = false;
+    for (int i = m_homes.count() - 1; i >= 0; i--)
+        if (!associatedObject(i)) {
+            removeObject(m_homes[i].object);
+            any = true;
+        }
+    return any;
+}
+
 void AnimTrack::cameraObjects(Array<SceneMember*>& out) const
 {
     out.clear();
@@ -458,9 +489,9 @@ void AnimTrack::propagateSegments(int from)
             break;
 }
 
-int AnimTrack::formatVersion() const
+bool AnimTrack::isOldFormat() const
 {
-    return segments.count() ? segments[0]->versionMajor : 0;
+    return segments.count() && segments[0]->versionMajor <= 3;
 }
 
 bool AnimTrack::hasPoseTweaks() const

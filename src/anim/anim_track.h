@@ -39,6 +39,9 @@ public:
     int associatedCount() const { return m_homes.count(); } // the missing ones count, too
     SceneMember* associatedObject(int i) const;             // null: missing, or out of range
     void removeAssociatedObject(int i);
+    bool containsObject(const SceneMember* object) const; // among them
+    void removeObject(const NamedRef& object);            // everywhere: from the segments, too
+    bool removeMissingObjects();                          // whether there were any
     void cameraObjects(Array<SceneMember*>& out) const;
     void setCameraList(const Array<SceneMember*>& cameras);
 
@@ -57,7 +60,7 @@ public:
     void markModified(int i);         // it and the transitions beside it; -1: all marked
     void propagateSegments(int from); // hands inherited elements and groups on
     void tidyGroups();                // drops groups without objects, and what is unused
-    int formatVersion() const;        // 0 without segments; up to 3: the old format
+    bool isOldFormat() const;         // that of version 3 and before
     bool hasPoseTweaks() const;
     AnimPose* poseAt(double frame) const; // that holds it, else before it, else after it
     AnimPose* poseBeside(const AnimTrackSegment* segment, int step) const; // the next one before (-1) or after (1)

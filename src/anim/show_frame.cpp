@@ -8,13 +8,18 @@
 
 #include <algorithm>
 
-void showFrame(SceneX* scene, double frame, bool unsavedOnly)
+void setSceneTime(SceneX& scene, double frame)
 {
-    AnimGlobals& globals = *scene->animGlobals();
+    AnimGlobals& globals = *scene.animGlobals();
     if (globals.currFrame() != frame)
         globals.setCurrFrame(frame);
     currentAnimationSeconds = frame / globals.framesPerSecond();
     setProfileSequenceFrame(int(std::clamp(frame - globals.frameStart(), 0.0, 1e7))); // below 0 it would stay
+}
+
+void showFrame(SceneX* scene, double frame, bool unsavedOnly)
+{
+    setSceneTime(*scene, frame);
     for (int i = 0; i < scene->trackCount(); i++)
         scene->trackAt(i)->evaluateAt(frame, unsavedOnly);
     for (int i = 0; i < scene->objectCount() && !unsavedOnly; i++)

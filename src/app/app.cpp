@@ -69,6 +69,7 @@ void QuorvaneApp::init(bool interactive)
     materialManager = new VolmoMaterialManager;
     lightManager = new VolmoLightManager;
     lightingStyleManager = new VolmoLightingStyleManager;
+    trackManager = new VolmoTrackManager;
     textManager = new VolmoTextManager;
     flagUnitManager = new VolmoFlagUnitManager;
     frameManager = new VolmoFrameManager;

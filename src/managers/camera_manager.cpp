@@ -1,5 +1,6 @@
 #include "managers/camera_manager.h"
 
+#include "anim/anim_track.h"
 #include "app/app.h"
 #include "app/ui_strings.h"
 #include "managers/default_scene.h"
@@ -123,12 +124,22 @@ bool VolmoCameraManager::storeCurrentView()
 
 // ---- Operations on the current camera
 
+// The poses of a camera track hold the view, too.
+static void recordUndo(CameraX& camera)
+{
+    Array<SceneMember*> members;
+    if (const AnimTrack* first = camera.scene()->trackAt(0); first && first->trackType == AnimTrack::CameraTrack)
+        members = camera.scene()->members(AnimTrackMember);
+    members.append(&camera);
+    recordUndoChange(members, false);
+}
+
 // Null when there is none; then no undo step is recorded.
 static CameraX* cameraToChange(bool withUndo)
 {
     CameraX* camera = currentCamera();
     if (camera && withUndo)
-        recordUndoChangeOne(camera, false);
+        recordUndo(*camera);
     return camera;
 }
 

@@ -1,6 +1,7 @@
 // The user's edits of the selected objects: groups, placement, materials and styles. Each records its undo step first.
 #include "managers/object_manager.h"
 
+#include "anim/anim_track.h"
 #include "app/app.h"
 #include "app/prefs.h"
 #include "app/ui_strings.h"
@@ -84,6 +85,9 @@ void VolmoObjectManager::putIntoGroup(int n, Object* object, bool recordUndo, bo
         moved->setParent(group->ref());
     if (movesPivot)
         centreGroupPivot(group, false);
+    // The tracks see where the objects went, before the group moves on with them.
+    for (SceneMember* track : group->scene()->members(AnimTrackMember))
+        static_cast<AnimTrack*>(track)->updateHomes();
 }
 
 // ---- Placement

@@ -287,7 +287,7 @@ void VolmoSceneManager::moveOldObjects()
 static bool hasOldTracks(const SceneX& scene)
 {
     for (int i = 0; i < scene.trackCount(); i++)
-        if (const int format = scene.trackAt(i)->formatVersion(); format && format <= 3)
+        if (scene.trackAt(i)->isOldFormat())
             return true;
     return false;
 }

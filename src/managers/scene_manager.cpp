@@ -248,9 +248,9 @@ void VolmoSceneManager::refreshAfterUndo(int code)
         if (tracks)
             updateTimeline(*tracks);
         objects.refreshAllTextBlocks();
-        if (tracks && (code == AnimTrackMember || code == TextBlockMember)) {
+        if (tracks) {
             tracks->addTracksForOrphanObjects();
-            tracks->deleteEmptyTracks(true);
+            tracks->deleteEmptyTracks();
         }
         updatePanel(ObjectPanel);
         objects.selectionChanged();

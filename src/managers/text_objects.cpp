@@ -163,8 +163,8 @@ TextBuilder::TextBuilder(TextBlock& block, const TextBlock* oldBlock) : m_block(
     ObjectX& model = m_firstKept ? *m_firstKept : *m_old[0];
     m_look = lookOf(model);
     m_parent = placeOf(model).parent;
-    if (m_tracks && !m_tracks->trackOfObject(&model, &trackRow))
-        trackRow = -1;
+    if (m_tracks)
+        m_tracks->trackControlOf(&model, &trackRow);
 }
 
 void TextBuilder::findOldLetters(int charCount)
@@ -330,6 +330,7 @@ int VolmoObjectManager::commitText(TextBlock& block, const TextBlock& edited, co
     clearSelection();
     const int result = buildTextObjects(block, before);
     if (tracks) {
+        tracks->deleteEmptyTracks();
         tracks->refreshTracks(nullptr);
         tracks->recomputeTracks(nullptr);
         tracks->setCurrentTime(tracks->currentFrame());

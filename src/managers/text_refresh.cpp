@@ -110,7 +110,7 @@ void VolmoObjectManager::deleteSelection(bool interactive, const Array<SceneMemb
     recordUndoDeleted(members);
     deleteSelectedObjects(*scene);
     if (tracks)
-        tracks->deleteEmptyTracks(interactive);
+        tracks->deleteEmptyTracks();
 }
 
 // Takes the characters of these letters out of their text. False: no letter is left, and the text is gone.

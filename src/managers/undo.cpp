@@ -135,11 +135,10 @@ public:
         for (SceneMember* member : members)
             add(member);
     }
-    // One track stands for all of them, but a new one goes alone.
-    void addOtherTracks(SceneX& scene)
+    // One track stands for all of them, but a new one goes alone. The first text of a scene brings the first track.
+    void addOtherTracks(SceneX& scene, bool holdsTracks)
     {
-        const auto isTrack = [](const SceneMember* member) { return member->memberType() == AnimTrackMember; };
-        if (m_kind != UndoCreated && std::any_of(list.begin(), list.end(), isTrack))
+        if (m_kind == UndoTextEdited || (m_kind != UndoCreated && holdsTracks))
             add(scene.members(AnimTrackMember));
     }
 
@@ -150,6 +149,11 @@ private:
     const int m_kind;
 };
 
+}
+
+static bool isTrack(const SceneMember* member)
+{
+    return member && member->memberType() == AnimTrackMember;
 }
 
 static void addReferences(SceneX& scene, StepMembers& concerned)
@@ -197,7 +201,7 @@ static void recordStep(const Array<SceneMember*>& members, int kind, int refresh
             return;
         StepMembers concerned(kind);
         concerned.add(members);
-        concerned.addOtherTracks(scene);
+        concerned.addOtherTracks(scene, std::any_of(members.begin(), members.end(), isTrack));
         if (!sharesProfiles)
             addReferences(scene, concerned);
         history.setLevel(i, kind, refreshCode, new SceneX(snapshotName));
@@ -280,7 +284,9 @@ static void makeOpposite(SceneX& scene, UndoLevel& step, UndoLevel& opposite)
     for (const UndoEntry& entry : step.entries)
         concerned.add(live[entry.member]);
     const int known = concerned.list.count();
-    concerned.addOtherTracks(scene);
+    concerned.addOtherTracks(scene, std::any_of(step.entries.begin(), step.entries.end(), [&](const UndoEntry& entry) {
+                                 return isTrack(entry.copy) || isTrack(live[entry.member]);
+                             }));
     if (step.kind == UndoTextEdited)
         for (int i = 0; i < known; i++)
             if (auto* text = dynamic_cast<TextBlock*>(concerned.list[i])) {

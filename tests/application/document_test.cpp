@@ -184,14 +184,20 @@ TEST_F(Document, OlderObjectsMoveBackByHalfTheirDepth)
     before.setScale({1, 1, 3});
     before.setRotation({0, 90, 0});
     const Vec3 place = before.translation();
+    application.app->trackManager->storePoseTransform(scene().objectAt(0), before, true);
     std::string old = text();
     old.replace(old.find("Format 4.0"), 10, "Format 3.0");
-    for (int i = 0; i < 2; i++) { // the second time it is written as a new one
-        EXPECT_EQ(read(i ? text() : old), 0);
-        const Vec3 moved = scene().objectAt(0)->transform().translation() - place;
-        EXPECT_NEAR(moved.x, -30, 1e-4);
-        EXPECT_NEAR(moved.z, 0, 1e-4);
-    }
+    const size_t version = old.find("animVersion"), tracks = old.find("begin AnimTrack");
+    std::string oldTracks = old, noTracks = old;
+    oldTracks.erase(version, old.find('\n', version) + 1 - version);
+    noTracks.erase(tracks, old.rfind("end AnimTrack\n") + 14 - tracks);
+    for (const std::string& each : {noTracks, oldTracks})
+        for (int i = 0; i < 2; i++) { // the second time it is written as a new one
+            EXPECT_EQ(read(i ? text() : each), 0);
+            const Vec3 moved = scene().objectAt(0)->transform().translation() - place;
+            EXPECT_NEAR(moved.x, -30, 1e-4);
+            EXPECT_NEAR(moved.z, 0, 1e-4);
+        }
 }
 
 TEST_F(Document, ClearedObjectsComeBack)

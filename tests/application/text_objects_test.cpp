@@ -153,6 +153,7 @@ TEST_F(TextObjects, EditsLeaveTheTextInPlace)
             Transform& place = scene().objectAt(i)->transform();
             place.setMatrix(place.matrix() * turn);
         }
+        application.finishMove();
         const Vec3 before = middleOf();
         const Box3 first = scene().objectAt(0)->qualityWorldBounds(PreviewQuality);
         editText(*text, [](TextBlock& edited) { insertText(edited, 3, "DEF", sans()); });
@@ -176,6 +177,7 @@ TEST_F(TextObjects, MirroredTextStaysMirrored)
         TextBlock* text = typeText("AB", sans(), true);
         for (int i = 0; i < 2; i++)
             scene().objectAt(i)->transform().setScale(scale);
+        application.finishMove();
         editText(*text, [](TextBlock& edited) { insertText(edited, 1, "C", sans()); });
         const std::string before = objects();
         const auto expectMirrored = [&] {

@@ -9,6 +9,7 @@
 #include "anim/flag_cluster.h"
 #include "managers/member_names.h"
 #include "managers/object_manager.h"
+#include "managers/track_manager.h"
 #include "managers/undo.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
@@ -39,25 +40,29 @@ protected:
         }
         setUndoLevels(&scene, mostSteps);
         manager.quietMode = true;
+        scene.animGlobals()->setModified(true); // they are always written
+        manager.cameraOffline = true;           // the first object of a scene moves it, but undo doesn't
     }
 
-    // All that can be reached from what the user sees
+    // All that can be reached from what the user sees, at the start of the animation
     std::string state()
     {
         scene.clearSelection();
+        const double now = tracks.currentFrame();
+        tracks.setCurrentTime(0);
         for (int i = 0; i < scene.objectCount(); i++)
-            scene.objectAt(i)->worldBounds();        // flags bring their parts up to date only then
-        for (int i = 0; i < scene.trackCount(); i++) // as the timeline would do
-            for (int k = scene.trackAt(i)->associatedCount() - 1; k >= 0; k--)
-                if (!scene.trackAt(i)->associatedObject(k))
-                    scene.trackAt(i)->removeAssociatedObject(k);
+            scene.objectAt(i)->worldBounds(); // flags bring their parts up to date only then
         scene.clearMarks();
         for (int type : {ObjectMember, LightMember, CameraMember, GroupMember, AnimTrackMember, TextBlockMember})
             for (SceneMember* member : scene.members(type))
                 member->mark();
         for (const char* name : {"defaultMtl", "defaultObjXStyle"})
             scene.findMember(name)->mark();
-        return textOf(scene);
+        std::string text = textOf(scene);
+        for (size_t i = 0; (i = text.find("-0.000000", i)) != std::string::npos;)
+            text.erase(i, 1);
+        tracks.setCurrentTime(now);
+        return text;
     }
 
     int undoCount()
@@ -73,12 +78,8 @@ protected:
 
     ObjectP& newSphere()
     {
-        char name[256];
-        uniqueSceneName(&scene, "Primitive.1", name);
-        auto* sphere = new ObjectP(&scene, name);
-        sphere->setPrimitiveType(PrimitiveSphere);
-        recordUndoCreatedOne(sphere);
-        return *sphere;
+        objects.createPrimitive(nullptr, true);
+        return *scene.objectAt<ObjectP>(scene.objectCount() - 1);
     }
 
     void select(std::initializer_list<int> positions)
@@ -92,6 +93,7 @@ protected:
     SceneX& scene = application.scene();
     VolmoSceneManager& manager = *application.app->sceneManager;
     VolmoObjectManager& objects = *application.app->objectManager;
+    VolmoTrackManager& tracks = *application.app->trackManager;
 };
 
 static std::string firstDifference(const std::string& a, const std::string& b)
@@ -145,10 +147,11 @@ TEST_F(Undo, RandomSteps)
         {"sphere", [&] { newSphere(); }},
         {"flag",
          [&] {
-             auto* flag = new FlagCluster(&scene, "Flag");
-             flag->flagUnit().nu = flag->flagUnit().nv = 4; // there is no need for fine cloth
-             flag->worldBounds();
-             recordUndoCreatedOne(flag);
+             objects.createFlag(nullptr, true);
+             FlagCluster& flag = *scene.findObject<FlagCluster>(scene.primarySelection()->name());
+             flag.flagUnit().nu = flag.flagUnit().nv = 4; // there is no need for fine cloth
+             flag.flagUnit().preRollFrames = 0;
+             flag.setChange(FlagCluster::AnyFlagChange);
          }},
         {"move",
          [&] {
@@ -156,9 +159,20 @@ TEST_F(Undo, RandomSteps)
              place.setTranslation({double(any(200)), double(any(200)), 0});
              place.setRotation({0, double(any(90)), double(any(90))});
              objects.applyTransformToSelection(place, nullptr);
+             application.finishMove();
          }},
-        {"centre", [&] { objects.centerSelection(any(2)); }},
-        {"reset", [&] { objects.resetSelectionTransforms(); }},
+        {"centre",
+         [&] {
+             objects.centerSelection(any(2));
+             application.finishMove();
+         }},
+        {"reset",
+         [&] {
+             objects.resetSelectionTransforms();
+             application.finishMove();
+         }},
+        {"duplicate", [&] { objects.duplicateSelection(nullptr); }},
+        {"time", [&] { tracks.setCurrentTime(any(100)); }},
         {"hide", [&] { objects.setSelectionEnabled(any(2)); }},
         {"group", [&] { objects.putIntoGroup(any(3), nullptr, true, any(2)); }},
         {"material", [&] { objects.setPartMaterialOfSelection(any(6), newMaterial()->ref()); }},
@@ -202,17 +216,23 @@ TEST_F(Undo, RandomSteps)
              if (!scene.trackCount())
                  return;
              recordUndoChange(members, true);
-             scene.animGlobals()->setFrameEnd(any(500));
-             if (any(2) && scene.trackCount() > 1)
-                 return scene.deleteMember(scene.trackAt(any(scene.trackCount())));
+             scene.animGlobals()->setFrameEnd(100 + any(500));
+             if (any(2)) { // a second pose, which moves may change
+                 AnimTrack& track = *scene.trackAt(any(scene.trackCount()));
+                 Array<SceneMember*> held;
+                 track.associatedObjects(held);
+                 track.insertSegment(held, Array<SceneMember*>(), PoseSegment, 60, 70);
+                 track.insertSegment(held, Array<SceneMember*>(), TransitionSegment, 30, 59);
+                 return;
+             }
              Array<SceneMember*> selected;
              for (int i = 0; i < scene.selectionCount(); i++)
                  selected.append(scene.selectionAt(i));
-             (new AnimTrack(&scene, "Track"))->setAssociatedObjects(selected);
+             tracks.addTrack("Track", selected, AnimTrack::ObjectTrack);
+             tracks.deleteEmptyTracks();
          }},
     };
 
-    new AnimTrack(&scene, "Object Track");
     std::vector<std::string> states = {state()}, steps = {"start"};
     size_t now = 0;
     for (int i = 0; i < 1000; i++) {
@@ -248,11 +268,8 @@ TEST_F(Undo, RandomSteps)
 TEST_F(Undo, TracksAndGroups)
 {
     ObjectP &ball = newSphere(), &inner = newSphere();
-    Array<SceneMember*> members;
-    members.append(&ball);
-    (new AnimTrack(&scene, "old"))->setAssociatedObjects(members);
     const std::string withoutTrack = state();
-    recordUndoCreatedOne(new AnimTrack(&scene, "new"));
+    recordUndoCreatedOne(new AnimTrack(&scene, "new", AnimTrack::CameraTrack));
     const std::string withTrack = state();
     manager.undo();
     EXPECT_EQ(state(), withoutTrack);
