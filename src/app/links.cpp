@@ -8,6 +8,7 @@
 #include "managers/text_manager.h"
 #include "managers/track_manager.h"
 #include "modeling/app_links.h"
+#include "panels/render_buffer.h"
 #include "render/render_host.h"
 #include "render/texture.h"
 #include "scene/object.h"
@@ -42,6 +43,11 @@ struct RenderLinks : RenderHost {
             trackManager()->applyTrackVisibility();
     }
     Object* presetObject(const char* name) override { return PresetLibrary::object(name); }
+    bool hasRenderWindows() override { return true; }
+    qvGLWindow* makeRenderWindow(const qvRect& frame, const char* title, const ColorF& fill) override
+    {
+        return new VolmoGLRenderWindow(frame, title, fill);
+    }
 };
 
 }

@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "modeling/extrusion_style.h"
+#include "panels/output_panel.h"
 #include "panels/preview_panel.h"
 #include "panels/profile_panel.h"
 #include "views/frame_manager.h"
@@ -62,7 +63,10 @@ void rebuildPresetMenus() {}
 
 // ---- 0 Output
 
-void renderPreview() {}
+void renderPreview()
+{
+    showRenderedPreview();
+}
 
 // ---- 1 3D preview
 

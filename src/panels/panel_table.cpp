@@ -1,10 +1,11 @@
 #include "panels/panel_table.h"
 
+#include "panels/output_panel.h"
 #include "panels/preview_panel.h"
 #include "panels/profile_panel.h"
 
 const PanelRow panelTable[PanelCount] = {
-    {"Output", "Output Settings", 0, 0, false, false, nullptr},
+    {"Output", "Output Settings", 0, 0, false, false, makePanel<VolmoOutputPanel>},
     {"3D Preview", "3D Preview", 0, 0, false, false, makePanel<Volmo3DPanel>},
     {"Animation Timeline", "Animation Timeline", 975, 209, false, false, nullptr},
     {"Animation Controls", "Animation Controls", 950, 71, true, true, nullptr},

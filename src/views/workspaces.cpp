@@ -64,6 +64,8 @@ void VolmoFrameManager::applyCurrentWorkspace()
         m_currentTree = std::make_unique<qvFrameTree>();
         m_currentTree->name = "Current";
         m_currentTree->initDetached(PanelCount, frameWindow->rootRect());
+        std::vector<int>& tabs = m_currentTree->root->panelIds;
+        std::swap(tabs[0], tabs[PreviewPanel]); // the first one is in front
     }
     const auto lists = [&](int panel) {
         bool found = false;

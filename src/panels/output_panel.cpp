@@ -1,0 +1,69 @@
+#include "panels/output_panel.h"
+
+#include "app/app.h"
+#include "app/ui_strings.h"
+#include "images/image.h"
+#include "managers/camera_manager.h"
+#include "managers/panel_calls.h"
+#include "managers/scene_manager.h"
+#include "render/scene_renderer.h"
+#include "scene/scene.h"
+#include "ui/picture.h"
+
+enum { AntiAliasMenu = 7, PresetCount = 17, FirstPresetText = 121, UsualPreset = 6 };
+
+static VolmoSceneRenderer& renderer()
+{
+    return *getApp()->sceneManager->renderer;
+}
+
+VolmoOutputPanel::VolmoOutputPanel(const qvRect& frame, qvWindow* parent)
+    : qvPanelChild(frame, parent), m_antiAlias({5, 12, 130, 29}, (create(), this), AntiAliasMenu),
+      m_rendererName({5, 34, 130, 51}, this, "Standard Renderer")
+{
+    for (int i = 0; i < PresetCount; i++)
+        m_antiAlias.addItem(uiString(FirstPresetText + i), 1 + i);
+    m_antiAlias.selectItemById(UsualPreset);
+    setContentWidth(m_rendererName.frameRect().right() + 5);
+    setContentHeight(m_rendererName.frameRect().bottom() + 10);
+}
+
+void VolmoOutputPanel::update(int)
+{
+    m_antiAlias.selectItemById(renderer().antiAliasPreset());
+    renderer().current.rendererType = RenderContext::Software;
+}
+
+bool VolmoOutputPanel::onCommand(qvEvent& event)
+{
+    if (event.controlId != AntiAliasMenu)
+        return false;
+    renderer().setAntiAliasPreset(int(event.value));
+    updatePanel(PreviewPanel, 1);
+    return true;
+}
+
+void showRenderedPreview()
+{
+    int viewWidth = 0, viewHeight = 0;
+    SceneX* scene = currentScene();
+    if (!scene || !viewSize(PreviewPanel, viewWidth, viewHeight))
+        return;
+    RenderContext context = renderer().current;
+    const double shape = context.frameShape();
+    const bool isHigh = shape * viewHeight <= viewWidth;
+    const int width = isHigh ? int(shape * viewHeight) : viewWidth;
+    const int height = isHigh ? viewHeight : int(viewWidth / shape);
+    if (width < 1 || height < 1)
+        return;
+    if (const CameraX* camera = currentCamera())
+        context.camera = scene->reference(camera->name());
+    renderer().preparePreviewRender(context, scene, width, height);
+    context.noAlphaMask = true;
+    try {
+        const std::unique_ptr<RasterImage> image(renderer().render(scene, context));
+        if (image)
+            showInView(*std::unique_ptr<qvPicture>(image->toPicture()));
+    } catch (...) { // the picture isn't there, which the user sees
+    }
+}
