@@ -2,10 +2,12 @@
 
 #include "app/app.h"
 #include "modeling/extrusion_style.h"
+#include "panels/light_panel.h"
 #include "panels/output_panel.h"
 #include "panels/preview_panel.h"
 #include "panels/profile_panel.h"
 #include "views/frame_manager.h"
+#include "views/light_style.h"
 
 static qvPanelChild* openPanel(PanelId panel)
 {
@@ -57,7 +59,12 @@ void panelsTakeScene()
 
 // ---- What several panels answer
 
-void clearStylePanels() {}
+void clearStylePanels()
+{
+    if (auto* lights = openPanel<VolmoLightPanel>(LightPanel))
+        lights->releaseStyle();
+}
+
 void redrawSwatches(PanelId) {}
 void rebuildPresetMenus() {}
 
@@ -180,13 +187,26 @@ void resetPalette() {}
 
 // ---- 9 Light Editor
 
-VolmoStyle* editedLight()
+static VolmoLightPanel* lights()
 {
-    return nullptr;
+    return openPanel<VolmoLightPanel>(LightPanel);
 }
 
-void reloadLight() {}
-void alignLightView() {}
+VolmoStyle* editedLight()
+{
+    return lights() ? lights()->style() : nullptr;
+}
+
+void reloadLight()
+{
+    if (lights())
+        lights()->reloadLight();
+}
+
+void alignLightView()
+{
+    updatePanel(LightPanel, 1);
+}
 
 // ---- 12 Profile Viewer
 

@@ -97,6 +97,12 @@ struct ControlRow {
         row.flags |= moreFlags;
         return row;
     }
+    constexpr ControlRow without(unsigned fewerFlags) const
+    {
+        ControlRow row = *this;
+        row.flags &= ~fewerFlags;
+        return row;
+    }
     constexpr ControlRow rounded(int newDecimals) const
     {
         ControlRow row = *this;

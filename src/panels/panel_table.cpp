@@ -1,5 +1,6 @@
 #include "panels/panel_table.h"
 
+#include "panels/light_panel.h"
 #include "panels/output_panel.h"
 #include "panels/preview_panel.h"
 #include "panels/profile_panel.h"
@@ -14,7 +15,7 @@ const PanelRow panelTable[PanelCount] = {
     {"Material Editor", "Material Editor", 325, 268, true, true, nullptr},
     {"Material Palette", "Material Palette", 302, 160, true, true, nullptr},
     {"Material Swatches", "Material Swatches", 316, 415, false, false, nullptr},
-    {"Light Editor", "Light Editor", 325, 268, true, true, nullptr},
+    {"Light Editor", "Light Editor", 325, 268, true, true, makePanel<VolmoLightPanel>},
     {"Light Swatches", "Light Swatches", 316, 415, false, false, nullptr},
     {"Lighting Style Swatches", "Lighting Style Swatches", 316, 415, false, false, nullptr},
     {"Profile Viewer", "Profile Viewer", 0, 0, false, false, makePanel<VolmoProfilePanel>},

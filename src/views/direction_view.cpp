@@ -36,7 +36,7 @@ void VolmoDirectionControl::render(int width, int height)
     if (m_showsBall)
         turn.setEulerRotation(-m_values[0], -m_values[1], 0, "zyx");
     else
-        turn.setEulerRotation(-90, m_values[0], 0, "zyx");
+        turn.setEulerRotation(-90, -m_values[0], 0, "xyz");
     arrow->transform().setMatrix(turn);
 
     VolmoSceneRenderer& renderer = *getApp()->sceneManager->renderer;

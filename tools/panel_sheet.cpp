@@ -1,0 +1,140 @@
+// Shoots every panel and dialog of the program, and prints what doesn't fit in them.
+//     panel_sheet FOLDER [WORD]      only those whose name holds the word
+//
+// Panels come from the panel table. A new dialog takes a line in `dialogs`.
+#include "app/plug.h"
+#include "each_object.h"
+#include "layout_check.h"
+#include "own_settings.h"
+#include "panels/panel_table.h"
+#include "panels/value_dialog.h"
+#include "platform/own.h"
+#include "platform/script.h"
+
+#include <cstdio>
+#include <cstring>
+#include <filesystem>
+
+static const struct {
+    const char* name;
+    void (*open)();
+} dialogs[] = {
+    {"start-up", [] { getApp()->runStartupDialog("Welcome"); }},
+    {"about", [] { getApp()->showAbout(); }},
+    {"help", [] { getApp()->showHelp(); }},
+    {"preferences", [] { getApp()->sceneManager->showPreferences(); }},
+    {"text", [] { getApp()->objectManager->editText(currentScene()->textBlockAt<TextBlock>(0)); }},
+    {"value",
+     [] {
+         char text[256];
+         runValueDialog(nullptr, "View Name", "Enter View Name:", 120, "Front", text);
+     }},
+    {"focal length",
+     [] {
+         int millimetres = 35;
+         askFocalLength(nullptr, millimetres);
+     }},
+};
+
+static std::filesystem::path folder;
+static const char* wanted = "";
+static int faults = 0;
+
+static void shoot(qvWindow& window, const std::string& name)
+{
+    std::string file = name + ".png";
+    for (char& c : file)
+        c = c == ' ' ? '-' : char(tolower(c));
+    const plat::Target target{plat::windowOf(window.handle())};
+    plat::savePicture(target, (folder / file).string());
+    const LayoutCheck check(window);
+    std::printf("%s (%d x %d)\n", name.c_str(), window.clientRect().width(), window.clientRect().height());
+    for (const std::string& fault : check.faults)
+        std::printf("    %s\n", fault.c_str());
+    faults += int(check.faults.size());
+}
+
+// Handles what waits, so that all is painted.
+static void settle()
+{
+    if (!plat::playScript("wait 100"))
+        std::fprintf(stderr, "%s\n", plat::scriptError());
+}
+
+static void shootPanel(const PanelRow& row, const std::string& name)
+{
+    if (!row.make || !std::strstr(name.c_str(), wanted))
+        return;
+    const int width = row.width ? row.width : 500, height = row.height ? row.height : 400;
+    qvWindow window({0, 0, width, height}, nullptr, row.title, qvWindow::Popup);
+    window.create();
+    const std::unique_ptr<qvPanelChild> panel = row.make({0, 0, width, height}, &window);
+    panel->refresh(0);
+    if (panel->contentHeight() > height) { // as if it were scrolled
+        window.resize(width, panel->contentHeight());
+        panel->setFrame({0, 0, width, panel->contentHeight()});
+    }
+    panel->show();
+    settle();
+    shoot(window, name);
+}
+
+// Opens it in a loop of its own, shoots it there and closes it.
+static void shootDialog(const char* name, void (*open)())
+{
+    if (!std::strstr(name, wanted))
+        return;
+    bool isOpen = false;
+    const HWND before = GetForegroundWindow();
+    plat::addScriptCommand("open", [&](const auto&) {
+        isOpen = true;
+        open();
+        isOpen = false;
+        return std::string();
+    });
+    plat::addScriptCommand("shoot", [&](const auto&) {
+        if (qvWindow* dialog = isOpen && GetForegroundWindow() != before ? qvWindow::of(GetForegroundWindow()) : nullptr) {
+            shoot(*dialog, name);
+            PostMessage(dialog->handle(), WM_CLOSE, 0, 0);
+        } else
+            std::printf("%s: doesn't open\n", name);
+        return std::string();
+    });
+    if (!plat::playScript("open\nwait 100\nshoot\nwait 100"))
+        std::fprintf(stderr, "%s: %s\n", name, plat::scriptError());
+}
+
+int main(int argc, char** argv)
+{
+    if (argc < 2) {
+        std::fprintf(stderr, "panel_sheet FOLDER [WORD]\n");
+        return 2;
+    }
+    folder = std::filesystem::absolute(argv[1]);
+    std::filesystem::create_directories(folder);
+    if (argc > 2)
+        wanted = argv[2];
+    setenv("QV_OUTLET", "none", 1);
+    const OwnSettings settings;
+    const std::unique_ptr<VolumoraPlug> plug(newVolumoraPlug(3));
+    if (plug->start(0))
+        return 1;
+
+    static const char* const kinds[] = {"primitive", "model", "text", "vector", "layer cycle", "flag"};
+    Object* title = nullptr;
+    for (const ObjectKind kind : everyObjectKind) {
+        Object* made = makeObject(kind, "Volumora");
+        shootPanel(panelTable[ObjectPanel], std::string("Objects ") + kinds[int(kind)]);
+        if (kind == ObjectKind::Text)
+            title = made;
+    }
+    currentScene()->select(title);
+    for (int i = 0; i < PanelCount; i++)
+        if (i != ObjectPanel)
+            shootPanel(panelTable[i], panelTable[i].title);
+    for (const auto& [name, open] : dialogs)
+        shootDialog(name, open);
+    plug->destroyApp();
+    std::printf("%d faults\n", faults);
+    return faults ? 1 : 0;
+}
