@@ -39,7 +39,6 @@ private:
     void makeGridsMenu();
     void updateControls();
     void showLens();
-    void showDisplayMode();
 
     void chooseView(int id);
     void saveView();

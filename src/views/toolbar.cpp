@@ -68,15 +68,11 @@ void VolmoToolbar::attachView(Camera* camera, const qvRect& view)
 
 // ---- Mode and tool
 
-void VolmoToolbar::light(qvPictureButton*& lit, int value)
+void VolmoToolbar::light(bool isMode, int value)
 {
-    const bool isMode = &lit == &m_modeButton;
-    if (lit)
-        lit->latchOff();
     for (size_t i = 0; i < std::size(rows); i++)
-        if (rows[i].isMode == isMode && rows[i].value == value)
-            lit = m_buttons[i].get();
-    lit->latchOn();
+        if (rows[i].isMode == isMode && m_buttons[i]->isLatched() != (rows[i].value == value))
+            m_buttons[i]->toggleLatch();
 }
 
 void VolmoToolbar::apply(int mode, int tool)
@@ -89,8 +85,8 @@ void VolmoToolbar::apply(int mode, int tool)
             if (canUse == m_buttons[i]->isDisabled())
                 canUse ? m_buttons[i]->enable() : m_buttons[i]->disable();
         }
-    light(m_modeButton, mode);
-    light(m_toolButton, mode == LightMode ? TumbleTool : m_tool);
+    light(true, mode);
+    light(false, mode == LightMode ? TumbleTool : m_tool);
     aimManipulator(m_mode, m_tool);
     getApp()->sceneManager->setViewerMode(m_mode);
     getApp()->sceneManager->setViewerTool(m_tool);
@@ -118,13 +114,13 @@ void VolmoToolbar::aimManipulator(int mode, int tool)
 
 void VolmoToolbar::borrowCameraTool(int tool)
 {
-    light(m_modeButton, CameraMode);
+    light(true, CameraMode);
     aimManipulator(CameraMode, tool);
 }
 
 void VolmoToolbar::giveBackTool()
 {
-    light(m_modeButton, m_mode);
+    light(true, m_mode);
     aimManipulator(m_mode, m_tool);
 }
 

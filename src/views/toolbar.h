@@ -34,12 +34,11 @@ private:
     static const Row rows[10];
 
     void apply(int mode, int tool);
-    void light(qvPictureButton*& lit, int value);
+    void light(bool isMode, int value); // the one button, and no other of its group
     void aimManipulator(int mode, int tool);
     const char* caption(const Row& row) const; // null: none in this mode
 
     ViewManipulator m_manipulator{nullptr, {}};
     std::unique_ptr<qvPictureButton> m_buttons[10];
-    qvPictureButton *m_modeButton = nullptr, *m_toolButton = nullptr; // those that are lit
     int m_mode = CameraMode, m_tool = TumbleTool;
 };

@@ -174,6 +174,37 @@ TEST_F(Preview, MenusAndButtonsChangeWhatTheySay)
     EXPECT_TRUE(manager.objectAxisMode());
 }
 
+TEST_F(Preview, ViewsComeBack)
+{
+    const auto save = [](const char* name, const char* answer) {
+        play(std::string("choose id:2 \"Save View...\"\ntype \"") + name + "\"\nkey Enter\n" + answer);
+    };
+    const auto angle = [&](double degrees) { camera.setTumbleLeftRight(degrees); };
+    angle(10);
+    save("Mine", "");
+    angle(20);
+    save("Mine", "answer No");
+    play("choose id:2 \"Mine\"");
+    EXPECT_EQ(camera.getTumbleLeftRight(), 10);
+    angle(20);
+    save("Mine", "answer Yes");
+    angle(30);
+    play("choose id:2 \"Mine\"");
+    EXPECT_EQ(camera.getTumbleLeftRight(), 20);
+
+    play("choose id:4 \"Other...\"\ntype \"85\"\nkey Enter\nexpect \"*85 mm*\" text id:4");
+    EXPECT_EQ(camera.getLens(), 85);
+
+    // Offline, the camera has a view beside the animated one.
+    play("click id:5");
+    angle(40);
+    for (double expected : {20, 40, 20}) {
+        play("click id:5");
+        EXPECT_EQ(camera.getTumbleLeftRight(), expected);
+        EXPECT_EQ(manager.cameraOffline, expected == 40);
+    }
+}
+
 TEST_F(Preview, KeysWaitWhileTheMouseDrags)
 {
     DAGNode& letter = *scene.objectAt(0);
