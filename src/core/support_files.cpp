@@ -46,13 +46,13 @@ static void copyFolder(const std::string& source, const std::string& target, boo
     }
 }
 
-void installSupportFiles(const char* productFolder, bool force)
+bool installSupportFiles(const char* productFolder, bool force)
 {
     FilePath documents, source, target;
     userDocumentsPath(documents, productFolder);
     supportFilesPath(source, supportFolders[0]);
     if (!*productFolder || documents.isEmpty() || (force && !isFolder(source)))
-        return;
+        return false;
     const auto remove = [&](const char* name) {
         documents.join(target, name);
         deleteFileOrFolder(target);
@@ -75,4 +75,5 @@ void installSupportFiles(const char* productFolder, bool force)
         if (force || !target.exists())
             copyFile(source, target);
     }
+    return true;
 }

@@ -3,6 +3,6 @@
 
 // Copies what is missing: swatches, environments and maps into the product's folder in the user's documents, workspaces
 // and preferences into the application data. With `force` these, the user's own edges and the animation presets are
-// deleted first and all is copied anew, but projects that lie there stay; without support data nothing is deleted.
-// Nothing is reported: what can't be copied is missing, and the rest goes on.
-void installSupportFiles(const char* productFolder, bool force);
+// deleted first and all is copied anew, but projects that lie there stay. What can't be copied is missing, and the rest
+// goes on. False: `force` finds no support data; then nothing is deleted.
+bool installSupportFiles(const char* productFolder, bool force);

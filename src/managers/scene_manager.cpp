@@ -14,6 +14,7 @@
 #include "managers/track_manager.h"
 #include "managers/undo.h"
 #include "modeling/extrusion_style.h"
+#include "panels/preferences_dialog.h"
 #include "render/scene_renderer.h"
 #include "render/texture.h"
 #include "scene/image_file.h"
@@ -378,4 +379,8 @@ void VolmoSceneManager::checkOffscreenWindows()
     }
 }
 
-void VolmoSceneManager::showPreferences() {} // there is no dialog for them yet
+void VolmoSceneManager::showPreferences()
+{
+    VolmoPrefsDialog().run();
+    updatePanel(PreviewPanel, 1);
+}

@@ -1,136 +1,62 @@
 #include "panels/value_dialog.h"
 
-#include "ui/button.h"
-#include "ui/caption.h"
+#include "panels/panel_kit.h"
 #include "ui/device.h"
-#include "ui/edit_field.h"
-#include "ui/loops.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 
-// A prompt, a field and two buttons. Derived classes make the field and the buttons with the ids given here.
-class OneValueDialog : public qvWindow
-{
-public:
-    struct Ids {
-        int ok, cancel, field;
-    };
-
-    OneValueDialog(const char* title, int width, int height, const Ids& ids)
-        : qvWindow({0, 0, width, height}, nullptr, title, Popup | Hidden), m_ids(ids)
-    {
-        create();
-    }
-
-    bool run(qvWindow* parent, const char* text) // false: cancelled
-    {
-        m_field->setText(text);
-        show();
-        m_field->beginEditing();
-        runModal(*this);
-        hide();
-        if (parent)
-            parent->focus();
-        return m_accepted;
-    }
-    const qvEditField& field() const { return *m_field; }
-
-    bool onCommand(qvEvent& event) override
-    {
-        if (event.controlId == m_ids.ok)
-            end(true);
-        else if (event.controlId == m_ids.cancel)
-            end(false);
-        else if (event.controlId == m_ids.field && event.value == qvControl::DoubleClicked) {
-            if (m_field->commitKey() == VK_RETURN || m_field->commitKey() == VK_ESCAPE)
-                end(m_field->commitKey() == VK_RETURN);
-        }
-        return false;
-    }
-    bool onKeyDown(qvEvent& event) override
-    {
-        if (event.keyCode == VK_ESCAPE || (event.control && event.keyCode == '.'))
-            end(false);
-        else if (event.keyCode == VK_RETURN)
-            end(true);
-        return false;
-    }
-    bool onOtherMessage(qvEvent& event) override
-    {
-        if (event.message != WM_CLOSE)
-            return true;
-        end(false);
-        return false;
-    }
-
-protected:
-    virtual bool isUsable() const { return true; } // else OK does nothing
-
-    void end(bool accepted)
-    {
-        if (accepted && !isUsable())
-            return m_field->beginEditing();
-        m_accepted = accepted;
-        endModal();
-    }
-
-    const Ids m_ids;
-    std::unique_ptr<qvCaption> m_prompt;
-    std::unique_ptr<qvEditField> m_field;
-    std::unique_ptr<qvButton> m_cancel, m_ok;
-
-private:
-    bool m_accepted = false;
-};
-
-static qvRect place(int x, int y, int width, int height)
-{
-    return {x, y, x + width, y + height};
-}
+enum { ValueField = 3 };
 
 // ---- A line of text
 
-static int promptWidth(const char* prompt)
+class VolmoValueDialog : public TableDialog
+{
+public:
+    using TableDialog::TableDialog;
+
+    bool run(const char* text)
+    {
+        controls.showText(ValueField, text);
+        return TableDialog::run();
+    }
+    std::string text() const { return controls.text(ValueField); }
+
+    bool onCommand(qvEvent& event) override
+    {
+        if (event.controlId != ValueField || event.value != qvControl::TabPressed)
+            return TableDialog::onCommand(event);
+        end(true); // there is no other field
+        return false;
+    }
+};
+
+static int textWidth(const char* text)
 {
     qvDevice screen;
     qvFont font(qvFont::Small);
     font.select(screen);
-    return screen.textWidth(prompt);
+    return screen.textWidth(text);
 }
-
-class VolmoValueDialog : public OneValueDialog
-{
-public:
-    VolmoValueDialog(const char* title, const char* prompt, int fieldWidth)
-        : OneValueDialog(title, std::max(fieldWidth + promptWidth(prompt) + 30, 150), 68, {3, 4, 2})
-    {
-        const int textWidth = promptWidth(prompt), width = clientRect().width();
-        m_prompt = std::make_unique<qvCaption>(place(10, 12, textWidth + 10, 16), this, prompt);
-        m_field = std::make_unique<qvEditField>(place(textWidth + 20, 10, fieldWidth, 18), this, m_ids.field,
-                                                qvEditField::AllowEmpty);
-        m_cancel = std::make_unique<qvButton>(place(width / 4 - 30, 38, 60, 20), this, "Cancel", m_ids.cancel);
-        m_ok = std::make_unique<qvButton>(place(width * 3 / 4 - 30, 38, 60, 20), this, "OK", m_ids.ok);
-    }
-    bool onCommand(qvEvent& event) override
-    {
-        if (event.controlId != m_ids.field || event.value != qvControl::TabPressed)
-            return OneValueDialog::onCommand(event);
-        end(true);
-        return false;
-    }
-};
 
 bool runValueDialog(qvWindow* parent, const char* title, const char* prompt, int fieldWidth, const char* text,
                     char result[256])
 {
-    VolmoValueDialog dialog(title, prompt, fieldWidth);
-    const bool accepted = dialog.run(parent, text);
-    if (accepted)
-        dialog.field().getText(result, 256);
-    else if (result != text)
-        std::snprintf(result, 256, "%s", text);
+    using namespace kit;
+    const int promptWidth = textWidth(prompt), width = std::max(fieldWidth + promptWidth + 30, 150);
+    const ControlRow rows[] = {
+        caption(10, 12, prompt).sized(promptWidth + 10, 16),
+        field(ValueField, promptWidth + 20, 10).sized(fieldWidth, 18).with(ControlRow::AllowsEmpty),
+        button(TableDialog::Cancel, width / 4 - 30, 38, "Cancel").sized(60, 20),
+        button(TableDialog::Ok, width * 3 / 4 - 30, 38, "OK").sized(60, 20),
+    };
+    VolmoValueDialog dialog(width, 68, title, rows);
+    const bool accepted = dialog.run(text);
+    if (parent)
+        parent->focus();
+    if (accepted || result != text)
+        std::snprintf(result, 256, "%s", accepted ? dialog.text().c_str() : text);
     return accepted;
 }
 
@@ -155,26 +81,42 @@ bool runValueDialogDouble(qvWindow* parent, const char* title, const char* promp
 
 // ---- The focal length
 
-class VolmoLensDialog : public OneValueDialog
+class VolmoLensDialog : public TableDialog
 {
 public:
-    VolmoLensDialog() : OneValueDialog("", 190, 115, {1, 2, 3})
+    explicit VolmoLensDialog(int millimetres) : TableDialog(190, 115, "", rows)
     {
-        m_ok = std::make_unique<qvButton>(place(98, 78, 68, 20), this, "OK", m_ids.ok, true);
-        m_cancel = std::make_unique<qvButton>(place(18, 78, 68, 20), this, "Cancel", m_ids.cancel, true);
-        m_prompt = std::make_unique<qvCaption>(place(32, 10, 135, 16), this, "Focal Length (in mm)");
-        m_field = std::make_unique<qvEditField>(place(63, 38, 58, 22), this, m_ids.field, qvEditField::AllowEmpty);
+        controls.show(ValueField, millimetres);
     }
+    int length() const { return std::atoi(controls.text(ValueField).c_str()); }
 
 protected:
-    bool isUsable() const override { return field().getInt() > 1 && field().getInt() <= 10000; }
+    bool accept() override
+    {
+        if (length() > 1 && length() <= 10000)
+            return true;
+        controls.find(ValueField)->beginEditing();
+        return false;
+    }
+
+private:
+    static const ControlRow rows[4];
+};
+
+const ControlRow VolmoLensDialog::rows[4] = {
+    kit::button(Ok, 98, 78, "OK").sized(68, 20).with(ControlRow::Large),
+    kit::button(Cancel, 18, 78, "Cancel").sized(68, 20).with(ControlRow::Large),
+    kit::caption(32, 10, "Focal Length (in mm)").sized(135, 16),
+    kit::field(ValueField, 63, 38).sized(58, 22).with(ControlRow::AllowsEmpty),
 };
 
 bool askFocalLength(qvWindow* parent, int& millimetres)
 {
-    VolmoLensDialog dialog;
-    if (!dialog.run(parent, std::to_string(millimetres).c_str()))
-        return false;
-    millimetres = dialog.field().getInt();
-    return true;
+    VolmoLensDialog dialog(millimetres);
+    const bool accepted = dialog.run();
+    if (parent)
+        parent->focus();
+    if (accepted)
+        millimetres = dialog.length();
+    return accepted;
 }

@@ -38,7 +38,7 @@ TEST(ValueDialog, TellsOkFromCancel)
         {"type \"Left\"\nclose", nullptr},
         // These leave it open.
         {"type \"Left\"\nclick class:VolmoValueDialog 2 60\nclick text:Cancel", nullptr},
-        {"type \"Left\"\nleave\nclick id:2\ntype \" side\"\nkey Enter", "Left side"},
+        {"type \"Left\"\nleave\nclick id:3\ntype \" side\"\nkey Enter", "Left side"},
         {"type \"Left\"\nclick class:VolmoValueDialog 2 60\nkey Enter", "Left"},
     };
     for (const auto& c : cases) {
@@ -58,7 +58,7 @@ TEST(ValueDialog, ReadsNumbers)
         double number;
     } cases[] = {{"24", 24, 24}, {"29.97 fps", 29, 29.97}, {"abc", 0, 0}};
     for (const auto& c : cases) {
-        const std::string steps = "expect \"25\" text id:2\ntype \"" + std::string(c.typed) + "\"\nkey Enter";
+        const std::string steps = "expect \"25\" text id:3\ntype \"" + std::string(c.typed) + "\"\nkey Enter";
         int whole = -1;
         double number = -1;
         play([&] { runValueDialogInt(nullptr, "Rate", "Frames per second:", 40, 25, whole); }, steps);

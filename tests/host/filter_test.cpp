@@ -292,3 +292,32 @@ TEST_F(Filter, TakesItsFirstSettingsFromTheStartupProject)
     }
     setenv("QV_APPDATA", settings.c_str(), 1);
 }
+
+// The preferences offer it: what the user has made of them goes, but no project.
+TEST_F(Filter, RestoresTheFilesThatItCameWith)
+{
+    const fs::path support = "shipped/Support Files - Do not edit/Quorvane Maps";
+    const fs::path product = fs::path(getenv("QV_DOCUMENTS")) / "Quorvane/3D Volumora";
+    fs::create_directory("shipped");
+    fs::copy(PLUGIN, "shipped/volumora_ps.so");
+    fs::create_directories(product / "Quorvane Maps");
+    write(product / "Quorvane Maps/sky", "my own");
+    write(product / "Title.qvp", "project");
+    const auto restore = [](const std::string& answers) {
+        write("restore",
+              "choose id:6000 Preferences...\nclick id:8\n" + answers + "\nclick text:OK\nclick text:Cancel");
+        EXPECT_EQ(run("--plugin shipped/volumora_ps.so --script restore --play 1 in.ppm out.ppm"), Cancelled)
+            << read("said");
+    };
+    restore("answer OK\nanswer OK\nexpect \"*The support files cannot be found.*\" last box");
+    EXPECT_EQ(read(product / "Quorvane Maps/sky"), "my own");
+
+    fs::create_directories(support.parent_path() / "Quorvane Swatches");
+    fs::create_directory(support);
+    write(support / "sky", "shipped");
+    restore("answer Cancel");
+    EXPECT_EQ(read(product / "Quorvane Maps/sky"), "my own");
+    restore("answer OK");
+    EXPECT_EQ(read(product / "Quorvane Maps/sky"), "shipped");
+    EXPECT_EQ(read(product / "Title.qvp"), "project");
+}
