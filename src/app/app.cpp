@@ -74,6 +74,7 @@ void QuorvaneApp::init(bool interactive)
     flagUnitManager = new VolmoFlagUnitManager;
     frameManager = new VolmoFrameManager;
     spareObject = new SpareObject;
+    forcesManager = new VolmoForcesManager;
     sceneManager->quietMode = !interactive;
     movieService().start();
     const auto tell = [](const char* reason) { theApp->showMessage(reason, false); };

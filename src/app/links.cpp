@@ -1,6 +1,8 @@
 #include "app/links.h"
 
+#include "anim/anim_host.h"
 #include "app/app.h"
+#include "managers/forces_manager.h"
 #include "formats/model_formats.h"
 #include "managers/panel_calls.h"
 #include "managers/preset_library.h"
@@ -50,6 +52,19 @@ struct RenderLinks : RenderHost {
     }
 };
 
+// Without a run, the answers of a program without managers
+struct AnimLinks : AnimHost {
+    static const VolmoForcesManager* forces() { return getApp() ? getApp()->forcesManager : nullptr; }
+    double windSpeedAt(int frame) override
+    {
+        return forces() ? forces()->windSpeedAt(frame) : AnimHost::windSpeedAt(0);
+    }
+    double windDirAngle() override { return forces() ? forces()->windDirAngle : AnimHost::windDirAngle(); }
+    double windDirElevation() override { return forces() ? forces()->windDirElevation : AnimHost::windDirElevation(); }
+    double gravity() override { return forces() ? forces()->gravity : AnimHost::gravity(); }
+    bool simulationOn() override { return !trackManager() || trackManager()->simulationOn; }
+};
+
 }
 
 static TextureCache* textureCache()
@@ -67,6 +82,8 @@ void linkSubsystems()
 {
     static RenderLinks renderLinks;
     setRenderHost(&renderLinks);
+    static AnimLinks animLinks;
+    setAnimHost(&animLinks);
     setSceneTextures(textureCache);
     appLinks.findFont = VolmoTextManager::findFont;
     appLinks.fontRecord = fontRecord;

@@ -3,12 +3,14 @@
 
 #include "core/command_io.h"
 
+#include <vector>
+
 class VolmoForcesManager : public CommandEnabler
 {
 public:
-    virtual double windSpeedAt(double frame) const = 0; // below 0: the constant speed
+    double windSpeedAt(double frame) const; // below 0: the constant speed
     // Preset 0 and 1: the constant speed; 2 to 9: gusts up to that frame, the same ones for the same seed.
-    virtual void setWindSpeedPreset(int preset, int lastFrame, double framesPerSecond) = 0;
+    void setWindSpeedPreset(int preset, int lastFrame, double framesPerSecond);
 
     int currentWindSpeedPreset = 1;
     double windSpeed = 11;
@@ -16,4 +18,15 @@ public:
     double windDirElevation = 5; // degrees
     double gravity = 9.8;
     unsigned windGeneratorSeed = 0;
+
+    int write(CommandIO& io) override;
+    Registry& keywordTable() override;
+    const char* className() const override { return "VolmoForcesManager"; }
+
+private:
+    struct WindKey {
+        int frame;
+        double speed;
+    };
+    std::vector<WindKey> m_wind; // by frame; empty: the constant speed
 };

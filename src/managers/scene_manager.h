@@ -161,6 +161,7 @@ private:
     bool m_showStyleNamesAndNotes = false;
     WindowRect m_outerRect; // of the set-up window
     bool m_offscreenChecked = false;
+    bool m_updatesChecked = false; // or not due, in this run
     CameraState m_heldCamera, m_animatedCamera;
 
     int m_formatMajor = 4; // of the last scene read

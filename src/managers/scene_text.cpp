@@ -159,12 +159,8 @@ static void setMotionBlur(VolmoSceneManager& manager, Set set)
 int SceneText::simulation(CommandIO& io, CommandEnabler&)
 {
     return readValue<bool>(io, [](bool on) {
-        if (!getApp()->trackManager)
-            return;
         getApp()->trackManager->simulationOn = on;
-        for (int i = 0; currentScene() && i < currentScene()->objectCount(); i++)
-            if (Object* object = currentScene()->objectAt(i); !std::strncmp(object->className(), "ObjectC", 7))
-                object->setChange(Object::SimulateAgain);
+        getApp()->trackManager->invalidateClothObjects();
     });
 }
 
@@ -184,18 +180,6 @@ int SceneText::versionCheck(CommandIO& io, CommandEnabler& object)
     for (int& part : managerOf(object).lastVersionCheck)
         if (io.readInt(part))
             return -1;
-    return 0;
-}
-
-// Reads past a block whose manager isn't there.
-static int skipBlock(CommandIO& io, const char* className)
-{
-    char token[256] = "";
-    for (bool isEnd = false; !isEnd || std::strcmp(token, className);) {
-        isEnd = !std::strcmp(token, "end");
-        if (io.readToken(token, sizeof token))
-            return -1;
-    }
     return 0;
 }
 
@@ -226,8 +210,6 @@ int SceneText::begin(CommandIO& io, CommandEnabler& object)
                                                               {"VolmoFrameManager", app.frameManager}};
     for (const auto& [className, other] : others)
         if (!std::strcmp(name, className)) {
-            if (!other)
-                return skipBlock(io, className);
             io.pushBlock(other);
             return 0;
         }
@@ -426,10 +408,9 @@ int VolmoSceneManager::write(CommandIO& io)
         print(plain, {{"DoIAlertAboutTweaks", prefs.doIAlertAboutTweaks},
                       {"DoIMentionWebUpdates", prefs.doIMentionWebUpdates}});
 
-    if (app.trackManager && isProject)
+    if (isProject)
         print(plain, {{"SimulationOn", app.trackManager->simulationOn}});
-    if (app.trackManager)
-        print(plain, {{"AnimationWindowIsAdvanced", m_animationWindowAdvanced}});
+    print(plain, {{"AnimationWindowIsAdvanced", m_animationWindowAdvanced}});
     if (m_outerRect.isKnown()) {
         io.print("OuterWindowPos %d %d\n", m_outerRect.x, m_outerRect.y);
         io.print("OuterWindowSize %d %d\n", m_outerRect.width, m_outerRect.height);
@@ -458,11 +439,8 @@ int VolmoSceneManager::write(CommandIO& io)
         currentScene->animGlobals()->writeBlock(io);
         io.print("end SceneX\n");
     }
-    if (app.forcesManager)
-        app.forcesManager->writeBlock(io);
-    if (app.frameManager) {
-        app.frameManager->captureCurrentTree(nullptr);
-        app.frameManager->writeBlock(io);
-    }
+    app.forcesManager->writeBlock(io);
+    app.frameManager->captureCurrentTree(nullptr);
+    app.frameManager->writeBlock(io);
     return 0;
 }

@@ -20,7 +20,7 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <unordered_set>
+#include <unordered_map>
 #include <vector>
 
 using Members = VolmoTrackManager::Members;
@@ -198,20 +198,27 @@ static void tellDamage(const char* format, const char* first, const char* second
 
 void VolmoTrackManager::checkTracksOnLoad()
 {
-    std::unordered_set<const SceneMember*> found;
+    std::unordered_map<SceneMember*, AnimTrack*> trackOf;
     for (int i = 0; AnimTrack* track = trackAt(i); i++) {
         if (track->trackType != AnimTrack::ObjectTrack)
             continue;
         if (track->removeMissingObjects()) // else another object that gets such a name would join
             tellDamage("ERROR: Empty object slot in Animation Track '%s'.\r\rYour scene may become unstable.",
                        track->name());
+        const SceneMember* doubled = nullptr;
         Members objects;
         track->associatedObjects(objects);
-        for (SceneMember* object : objects)
-            if (!found.insert(object).second)
-                tellDamage("ERROR: Double-found object '%s' in Animation Track '%s'.\r\rYour scene may become "
-                           "unstable.",
-                           object->name(), track->name());
+        for (SceneMember* object : objects) {
+            AnimTrack*& holder = trackOf[object];
+            if (holder && holder != track) { // the later one has placed it until now
+                holder->removeObject(object->ref());
+                doubled = doubled ? doubled : object;
+            }
+            holder = track;
+        }
+        if (doubled)
+            tellDamage("ERROR: Double-found object '%s' in Animation Track '%s'.\r\rYour scene may become unstable.",
+                       doubled->name(), track->name());
     }
     addTracksForOrphanObjects();
 }

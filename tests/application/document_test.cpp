@@ -1,13 +1,11 @@
 // The scene document as text, in files and in memory: what is saved comes back, and no failure costs the scene.
 #include "../tools/typed_text.h"
-#include "anim/anim_track.h"
 #include "anim/flag_cluster.h"
 #include "anim/show_frame.h"
 #include "app/prefs.h"
 #include "application.h"
 #include "core/file_path.h"
 #include "managers/camera_manager.h"
-#include "managers/forces_manager.h"
 #include "member_text.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
@@ -77,8 +75,7 @@ protected:
         gold->setColorMap("wood");
         (new ImageMap(&scene(), "wood"))->setImagePath("C:\\pictures\\wood.jpg");
         scene().findObjectStyle("defaultObjXStyle")->setMaterial(0, "gold", true);
-        (new AnimTrack(&scene(), "track"))->setAssociatedObjects(scene().members(ObjectMember));
-        (new FlagCluster(&scene(), "flag"))->connectPorts();
+        application.app->objectManager->createFlag(nullptr, true);
         manager.setBackgroundImage("C:\\pictures\\sky.jpg", nullptr, true);
         application.app->cameraManager->addView("from \"above\"");
         // Opened once, it changes no more: nothing is selected, and primitives have another word for no file type.
@@ -241,11 +238,7 @@ TEST_F(Document, OlderTextsStayInPlace)
     characterProfile(letter)->inputOutline()->translate(100, 0);
     characterProfile(letter)->touch();
     place.setOrigin(place.origin() + Vec3(100, 0, 0));
-    Array<SceneMember*> letters;
-    letters.append(letter);
-    auto* track = new AnimTrack(&scene(), "track");
-    track->setAssociatedObjects(letters);
-    track->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 0, 10);
+    application.finishMove();
 
     const auto seen = [&] { return scene().objectAt(0)->qualityWorldBounds(PreviewQuality); };
     const Box3 before = seen();
@@ -264,42 +257,6 @@ TEST_F(Document, OlderTextsStayInPlace)
     showFrame(&scene(), 5);
     expectSamePlace("another frame");
     EXPECT_EQ(text().find("Origin 100"), std::string::npos);
-}
-
-// Blocks of managers that aren't there are passed over; they may hold anything.
-TEST_F(Document, ReadsBlocksWithoutTheirManager)
-{
-    struct Forces : VolmoForcesManager {
-        double windSpeedAt(double) const override { return 0; }
-        void setWindSpeedPreset(int, int, double) override {}
-        int write(CommandIO& io) override { return io.print("gravity %f\n", gravity); }
-        Registry& keywordTable() override
-        {
-            static Registry& table = newKeywordTable({
-                {"gravity",
-                 [](CommandIO& io, CommandEnabler& f) { return io.readDouble(static_cast<Forces&>(f).gravity); }},
-                {"end", endBlock},
-            });
-            return table;
-        }
-        const char* className() const override { return "VolmoForcesManager"; }
-    } forces;
-
-    fillScene();
-    const std::string plain = text(), view = "begin VolmoCameraView";
-    std::string full = plain;
-    full.insert(full.find(view), "begin VolmoFrameManager\nbegin qvFrameTree\nName \"end VolmoFrameManager\"\n"
-                                 "end qvFrameTree\nend VolmoFrameManager\n"
-                                 "begin VolmoForcesManager\ngravity 3\nend VolmoForcesManager\n");
-    EXPECT_EQ(read(full), 0);
-    EXPECT_EQ(text(), plain);
-
-    application.app->forcesManager = &forces;
-    EXPECT_EQ(read(full), 0);
-    EXPECT_EQ(forces.gravity, 3);
-    EXPECT_NE(text().find("gravity 3"), std::string::npos);
-    application.app->forcesManager = nullptr;
-    EXPECT_EQ(text(), plain);
 }
 
 TEST_F(Document, StaysWhenAnotherOneCannotBeOpened)

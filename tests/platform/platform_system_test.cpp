@@ -1,17 +1,15 @@
 // Paths, files and folders, movable memory, the registry, and requests to a server.
+#include "local_server.h"
 #include "platform/own.h"
 
 #include <gtest/gtest.h>
 
-#include <arpa/inet.h>
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
-#include <sys/socket.h>
-#include <thread>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -282,46 +280,6 @@ TEST_F(Files, Registry)
     RegCloseKey(key);
 }
 
-// Takes one connection, sends the reply, and then waits until the other side hangs up, or ends at once.
-class Server
-{
-public:
-    explicit Server(std::string reply, bool hangsUp = true) : m_socket(socket(AF_INET, SOCK_STREAM, 0))
-    {
-        sockaddr_in address{};
-        socklen_t size = sizeof address;
-        address.sin_family = AF_INET;
-        address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        bind(m_socket, reinterpret_cast<sockaddr*>(&address), size);
-        listen(m_socket, 1);
-        getsockname(m_socket, reinterpret_cast<sockaddr*>(&address), &size);
-        name = "127.0.0.1:" + std::to_string(ntohs(address.sin_port));
-        m_thread = std::thread([=, this] {
-            int peer = accept(m_socket, nullptr, nullptr);
-            char piece[1000];
-            while (request.find("\r\n\r\n") == std::string::npos)
-                request.append(piece, std::max<ssize_t>(read(peer, piece, sizeof piece), 0));
-            send(peer, reply.data(), reply.size(), MSG_NOSIGNAL);
-            while (!hangsUp && read(peer, piece, sizeof piece) > 0) {
-            }
-            close(peer);
-        });
-    }
-    ~Server() { wait(); }
-    void wait()
-    {
-        if (m_thread.joinable())
-            m_thread.join();
-        close(m_socket);
-    }
-
-    std::string name, request;
-
-private:
-    int m_socket;
-    std::thread m_thread;
-};
-
 TEST(Http, Requests)
 {
     const struct {
@@ -338,7 +296,7 @@ TEST(Http, Requests)
         {"", false, ETIMEDOUT, ""}, // accepts and never answers
     };
     for (const auto& c : cases) {
-        Server server(c.reply, c.hangsUp);
+        LocalServer server(c.reply, c.hangsUp);
         char out[20];
         int length = -1;
         auto start = std::chrono::steady_clock::now();

@@ -1,0 +1,46 @@
+// Wind that blows in gusts: the same ones for the same seed, also after the scene was saved.
+#include "application.h"
+#include "managers/forces_manager.h"
+#include "member_text.h"
+
+#include <gtest/gtest.h>
+
+#include <climits>
+
+TEST(Forces, GustsComeBackFromTheirSeed)
+{
+    TestApplication application;
+    VolmoForcesManager& forces = *application.app->forcesManager;
+    const auto expectGusts = [&] {
+        const std::pair<int, double> speeds[] = {{25, 15.825}, {60, 16.333}, {100, 17.568}, {200, 17.030}};
+        for (const auto& [frame, speed] : speeds)
+            EXPECT_NEAR(forces.windSpeedAt(frame), speed, 0.0005) << frame;
+    };
+    forces.windGeneratorSeed = 42;
+    forces.setWindSpeedPreset(6, 300, 30);
+    expectGusts();
+    EXPECT_EQ(forces.windSpeedAt(-1), forces.windSpeed);
+
+    const std::string saved = textOf(forces);
+    forces.gravity = 3;
+    forces.setWindSpeedPreset(1, 300, 30);
+    EXPECT_EQ(forces.windSpeedAt(60), forces.windSpeed);
+    EXPECT_EQ(readInto(forces, saved), "");
+    EXPECT_EQ(forces.gravity, 9.8);
+    expectGusts();
+}
+
+TEST(Forces, TakeWhatAFileMayHold)
+{
+    VolmoForcesManager forces;
+    for (unsigned seed : {0u, 7u, UINT_MAX})
+        for (double rate : {-1.0, 1.0, 1e9})
+            for (int preset = -1; preset <= 10; preset++) {
+                forces.windGeneratorSeed = seed;
+                forces.setWindSpeedPreset(preset, seed || preset < 9 ? 1000 : INT_MAX, rate);
+                for (double frame : {0.0, 0.5, 1.0, 1000.0, 1e12}) {
+                    EXPECT_GE(forces.windSpeedAt(frame), 1) << seed << " " << rate << " " << preset;
+                    EXPECT_LE(forces.windSpeedAt(frame), 35) << seed << " " << rate << " " << preset;
+                }
+            }
+}
