@@ -1,10 +1,24 @@
 // The rows of the timeline and what is selected there.
 #include "managers/track_manager.h"
 
+#include "app/app.h"
 #include "managers/object_manager.h"
+#include "managers/panel_calls.h"
 #include "managers/scene_manager.h"
+#include "managers/undo.h"
 #include "scene/scene.h"
 #include "views/track_timeline.h"
+
+#include <algorithm>
+
+void VolmoTrackManager::recordUndo() const
+{
+    Members tracks;
+    collectTracks(tracks);
+    recordUndoChange(tracks, true);
+}
+
+// ---- All rows
 
 void VolmoTrackManager::clearTimelineRows(bool deleteTracks)
 {
@@ -14,12 +28,36 @@ void VolmoTrackManager::clearTimelineRows(bool deleteTracks)
 
 void VolmoTrackManager::rebuildTimelineKeepSelection(bool deleteTracks)
 {
+    SceneX* scene = currentScene();
+    if (!multiTrack || !scene)
+        return;
+    Array<NamedRef> selected;
+    for (int i = 0; i < scene->selectionCount(); i++)
+        selected.append(scene->selectionAt(i)->ref());
+    scene->select(nullptr);
     clearTimelineRows(deleteTracks);
+    for (const NamedRef& member : selected)
+        if (auto* living = static_cast<SceneMember*>(member.get()))
+            scene->addToSelection(living, false);
 }
 
-void VolmoTrackManager::refreshTracks(Row*) {}
+void VolmoTrackManager::refreshTracks(Row* row)
+{
+    if (row)
+        row->redrawWithChildren(true, true);
+    else if (multiTrack)
+        multiTrack->redrawRows();
+}
 
-void VolmoTrackManager::updateFrameRange(Row*) {}
+void VolmoTrackManager::updateFrameRange(Row* row)
+{
+    if (row)
+        row->layoutSegmentControls();
+    else if (multiTrack)
+        multiTrack->layoutSegments();
+}
+
+// ---- Finding rows
 
 VolmoTrackControl* VolmoTrackManager::trackControlAt(int row) const
 {
@@ -36,37 +74,92 @@ VolmoTrackControl* VolmoTrackManager::trackControlOf(SceneMember* member, int* r
     return trackControlAt(i);
 }
 
-VolmoTrackControl* VolmoTrackManager::trackOfSegmentControl(const SegmentControl&, int* row) const
+int VolmoTrackManager::firstSelectedRowIndex(bool single) const
 {
-    if (row)
-        *row = -1;
-    return nullptr;
-}
-
-int VolmoTrackManager::rowOfControlId(int) const
-{
-    return -1;
-}
-
-int VolmoTrackManager::firstSelectedRowIndex(bool) const
-{
-    return -1;
+    if (single && trackControlAt(0) && !trackControlAt(1))
+        return 0;
+    int i = 0;
+    while (trackControlAt(i) && !trackControlAt(i)->isSelected())
+        i++;
+    return trackControlAt(i) ? i : -1;
 }
 
 VolmoTrackControl* VolmoTrackManager::firstSelectedTrack(int* row) const
 {
+    const int i = firstSelectedRowIndex(false);
     if (row)
-        *row = -1;
-    return nullptr;
+        *row = i;
+    return trackControlAt(i);
 }
 
-void VolmoTrackManager::selectTrackRows(Row*, bool) {}
+// ---- Selecting
 
-void VolmoTrackManager::selectObjectsOfSelectedTracks(SceneMember*) {}
+void VolmoTrackManager::selectTrackRows(Row* row, bool extend)
+{
+    if (!multiTrack || !row)
+        return;
+    multiTrack->closeEditors();
+    const int i = multiTrack->indexOfRow(*row);
+    int first = i, last = i;
+    if (extend) { // a new start leaves the end where it is
+        const int selected = firstSelectedRowIndex(false);
+        first = std::min(std::max(selected, 0), i);
+        for (int k = i + 1; selected > i && trackControlAt(k); k++)
+            if (trackControlAt(k)->isSelected())
+                last = k;
+    }
+    for (int k = 0; Row* each = trackControlAt(k); k++)
+        each->setSelected(first <= k && k <= last);
+    refreshTracks(nullptr);
+}
 
-void VolmoTrackManager::selectObjectsOfTrack(AnimTrack&, bool) {}
+// Whatever was selected is the user's no more.
+static void addObjects(SceneX& scene, const AnimTrack& track)
+{
+    VolmoTrackManager::Members objects;
+    track.associatedObjects(objects);
+    for (SceneMember* object : objects)
+        scene.addToSelection(object, true);
+}
 
-void VolmoTrackManager::deselectTrackMembers(AnimTrack&) {}
+void VolmoTrackManager::selectObjectsOfSelectedTracks(SceneMember* primary)
+{
+    SceneX* scene = currentScene();
+    if (!multiTrack || !scene)
+        return;
+    scene->select(nullptr);
+    for (int i = multiTrack->rowCount() - 1; i >= 0; i--)
+        if (const Row& row = *trackControlAt(i); row.isSelected())
+            addObjects(*scene, row.track);
+    if (primary)
+        scene->makePrimarySelection(primary);
+    getApp()->objectManager->selectionChanged();
+    updatePanel(PreviewPanel, 1);
+}
+
+void VolmoTrackManager::selectObjectsOfTrack(AnimTrack& track, bool extend)
+{
+    if (!multiTrack)
+        return;
+    if (!extend)
+        track.scene()->select(nullptr);
+    addObjects(*track.scene(), track);
+}
+
+void VolmoTrackManager::deselectTrackMembers(AnimTrack& track)
+{
+    Members members;
+    track.associatedObjects(members);
+    for (const auto& segment : track.segments) {
+        Members groups;
+        segment->elementGroupObjects(groups);
+        members.appendArray(groups);
+    }
+    SceneX& scene = *track.scene();
+    for (SceneMember* member : members)
+        if (scene.isInSelection(member))
+            scene.toggleSelect(member);
+}
 
 // By track, then in the order of the scene. Members without a track come first.
 void VolmoTrackManager::sortByTrackOrder(Members& members) const

@@ -13,6 +13,9 @@
 #include "core/text.h"
 #include "scene/globals.h"
 
+#include <memory>
+#include <vector>
+
 class AnimTrack;
 class AnimTrackSegment;
 class Object;
@@ -26,6 +29,9 @@ class qvEvent;
 class VolmoTrackManager
 {
 public:
+    VolmoTrackManager();
+    ~VolmoTrackManager();
+
     using Members = Array<SceneMember*>;
     using Row = VolmoTrackControl;
     using SegmentControl = VolmoTrackSegmentControl;
@@ -84,6 +90,8 @@ public:
     // For new outlines: tells the object's track where its pivot lies now, and with `home` where it stands.
     void storePoseTransform(SceneMember* object, const Transform& transform, bool home);
 
+    void recordUndo() const; // a step that holds all tracks
+
     // ---- Rows
     void rebuildTimelineRows();
     void clearTimelineRows(bool deleteTracks);
@@ -92,9 +100,7 @@ public:
     void updateFrameRange(Row* row);
     Row* trackControlAt(int row) const; // null out of range
     Row* trackControlOf(SceneMember* member,
-                        int* row) const; // the number also without a timeline; -1: none
-    Row* trackOfSegmentControl(const SegmentControl& control, int* row = nullptr) const;
-    int rowOfControlId(int id) const;
+                        int* row) const;          // the number also without a timeline; -1: none
     int firstSelectedRowIndex(bool single) const; // single: the only row counts as selected
     Row* firstSelectedTrack(int* row = nullptr) const;
     void selectTrackRows(Row* row, bool extend);
@@ -137,7 +143,6 @@ public:
     void scaleAllSegments(double factor);
     void setSegmentStart(Row* row, int segment, int frame);
     void setSegmentEnd(Row* row, int segment, int frameAfter);
-    void applySegmentControlEdit(Row* row, SegmentControl& control, bool keepLabel);
     void editSegmentLabel();
     void refreshSegmentLabels();                                                       // takes over a label being typed
     void setSegmentGroupMembers(Row* row, SceneMember* group, const Members& members); // adds them
@@ -151,27 +156,14 @@ public:
     bool ensureNewTrackFormat(int row);
     void convertTracks(AnimTrack* track); // null: all
 
-    // ---- Dragging segments, in all selected rows at once
+    // ---- Dragging segments, in all selected rows at once. The pressed control tells the pixels since the press.
     enum DragMode { NoDrag = 0, DragStart = 1, DragEnd = 2, DragBody = 3 };
-    void beginMultiRowDrag(qvEvent& event, SegmentControl& control, int mode, bool extend, bool alt);
-    void continueMultiRowDrag(qvEvent& event, SegmentControl& control, int mode, bool extend, bool alt);
-    void endMultiRowDrag(qvEvent& event, SegmentControl& control, int mode, bool extend, bool alt);
+    void beginMultiRowDrag(SegmentControl& pressed, int mode, bool shift, bool alt);
+    void continueMultiRowDrag(int offset, bool snap);
+    bool endMultiRowDrag(); // whether anything was moved. The pressed control may then be gone
+    // Frames that attract what is dragged: `frame`, the ends of the range, the starts of segments and the end of a row.
     void buildSnapPoints(int frame, bool addFrame, bool skipSelected, const SegmentControl* excluded);
     int snapToMarker(int frame) const;
-    // One row's share of such a drag. The frames are those at the mouse-down. `channel` null: a drag of its own; -10000
-    // in it: only tells there what would change; else that change is made. Frame -1: by the mouse.
-    int dragSegmentStart(SegmentControl& control, int start, int end, int previousEnd, bool linked, bool allowOverlap,
-                         int offset, int frame, bool snap, bool group, int* channel);
-    int dragSegmentEnd(SegmentControl& control, int start, int end, int nextStart, bool linked, bool allowOverlap,
-                       int offset, int frame, bool snap, bool group, int* channel);
-    struct SegmentRun {
-        SegmentControl *first, *last;
-        int firstIndex, lastIndex;
-        bool touchesPrevious, touchesNext;
-        int previousStart, previousEnd, nextStart, nextEnd;
-    };
-    int dragSegments(SegmentControl& control, int start, int end, const SegmentRun& run, int offset, bool snap,
-                     bool copy, int* channel);
 
     // ---- Presets, by name in the folder of their kind. 0, or what failed; -1 also when the user cancels.
     int saveAnimationPreset(const char* name, const char* folder);
@@ -187,4 +179,9 @@ public:
     int renamePreset(const char* folder, const char* oldName, const char* newName);
     void deletePreset(const char* folder, const char* name, bool ask);
     void listPresetFiles(const char* folder, Array<String>& names) const;
+
+private:
+    struct SegmentDrag;
+    std::shared_ptr<SegmentDrag> m_drag; // null: none
+    std::vector<int> m_snapPoints;
 };

@@ -236,7 +236,7 @@ static bool isEmpty(const AnimTrack& track)
 static void deleteTrack(VolmoTrackManager& tracks, int i)
 {
     if (VolmoTrackControl* row = tracks.trackControlAt(i))
-        tracks.multiTrack->removeRows(row);
+        tracks.multiTrack->removeRow(*row);
     else
         currentScene()->deleteMember(tracks.trackAt(i));
 }

@@ -1,4 +1,7 @@
 // A segment on a row of the timeline: a pose or a transition, which can be dragged by its body and its edges.
+//
+// The control only shows its segment and follows the mouse. What a drag does to the frames of all rows is the track
+// manager's business.
 #pragma once
 
 #include "anim/anim_segment.h"
@@ -11,20 +14,42 @@ class VolmoTrackSegmentControl : public qvControl
 {
 public:
     VolmoTrackSegmentControl(VolmoTrackControl& row, AnimTrackSegment& segment);
+    ~VolmoTrackSegmentControl() override;
 
     VolmoTrackControl& row;
-    AnimTrackSegment* segment;                  // the track owns it
-    bool isSelected() const, isCurrent() const; // the segment's own flags
+    AnimTrackSegment* const segment; // the track owns it
+    bool isSelected() const { return segment->selected; }
+    bool isCurrent() const { return segment->current; }
     void setSelected(bool on), setCurrent(bool on);
     void editLabel();
-    void drawSegment(qvDevice& device, const qvRect& area, int trackType) const;
 
-    // The track manager calls these for each control that takes part in a drag. No mouse event is forwarded.
-    void beginDrag(int mode, bool shift, bool alt);
-    void drag(int offset, bool snap, int* channel); // pixels since the press; the channel as for dragSegments
-    void endDrag(bool isClick);
-    int dragMode = VolmoTrackManager::NoDrag;
-    int dragStart = 0, dragEnd = 0;                      // its frames at the press
-    int runStart = 0, runEnd = 0;                        // the same of the selected runs of all rows
-    bool moved = false, copies = false, blocked = false; // copies: with Alt; blocked: there is no room
+    // The frames on the row. A pose can always be seen. The window holds no more than what the row shows of it.
+    qvRect bar() const;
+    void layOut();
+    void bringToTop();
+    void drawSegment(qvDevice& device, const qvRect& bar) const;
+
+    // While it is dragged with Alt, a copy of it will stand where it is now. The row also shows where it came from.
+    struct Copying {
+        int first, last; // frames at the press
+        bool blocked;    // there is no room
+    };
+    std::optional<Copying> copying;
+
+    void onPaint() override;
+    bool onMouseDown(qvEvent& event) override;
+    bool onMouseMove(qvEvent& event) override;
+    bool onMouseUp(qvEvent& event) override;
+    bool onDoubleClick(qvEvent& event) override;
+
+private:
+    VolmoTrackManager::DragMode modeAt(int x) const; // on the row
+    void click(bool shift);
+    void addPoseAt(int x);
+
+    bool m_dragging = false, m_shift = false, m_alt = false; // keys at the press
+    int m_pressX = 0;                                        // on the row
 };
+
+// The frame that selected segments have: it crawls.
+int hatchPhase();
