@@ -1,34 +1,25 @@
 #include "managers/light_manager.h"
 
-#include "scene/scene.h"
+#include "managers/style_kinds.h"
+#include "managers/style_library.h"
+#include "views/light_style.h"
 
-VolmoLightManager::VolmoLightManager() = default;
-VolmoLightManager::~VolmoLightManager() = default;
-
-Registry& VolmoLightManager::keywordTable()
+VolmoStyle* VolmoLightManager::addStyleFor(LightX& light, int row, int column)
 {
-    static Registry& table = newKeywordTable({});
-    return table;
+    return styles.place(new VolmoLightStyle(sceneOf(LightSwatch), light, CopyWithinScene), row, column);
 }
 
-VolmoStyle* VolmoLightManager::addStyleFor(LightX&, int, int)
+void VolmoLightManager::deleteStyles(bool selectedOnly, bool deleteFiles)
 {
-    return nullptr;
+    deletePresets(LightSwatch, selectedOnly, deleteFiles);
 }
 
-void VolmoLightManager::deleteStyles(bool, bool) {}
-
-bool VolmoLightManager::dropSwatch(VolmoSwatchControl&, VolmoSwatchControl*)
+int VolmoLightManager::saveLibrary(AFile& file)
 {
-    return false;
+    return writeStyleLibrary(LightSwatch, file);
 }
 
-int VolmoLightManager::saveLibrary(AFile&)
+int VolmoLightManager::importLibrary(AFile& file, bool replace)
 {
-    return 0;
-}
-
-int VolmoLightManager::importLibrary(AFile&, bool)
-{
-    return 0;
+    return readStyleLibrary(LightSwatch, file, replace);
 }

@@ -1,34 +1,38 @@
 #include "managers/lighting_style_manager.h"
 
+#include "managers/panel_calls.h"
+#include "managers/style_kinds.h"
+#include "managers/style_library.h"
+#include "managers/undo.h"
+#include "scene/light.h"
 #include "scene/scene.h"
+#include "views/lighting_style.h"
 
-VolmoLightingStyleManager::VolmoLightingStyleManager() = default;
-VolmoLightingStyleManager::~VolmoLightingStyleManager() = default;
-
-Registry& VolmoLightingStyleManager::keywordTable()
+bool VolmoLightingStyleManager::applyStyle(VolmoStyle* style, SceneX* target)
 {
-    static Registry& table = newKeywordTable({});
-    return table;
+    const auto* preset = dynamic_cast<VolmoLightingStyle*>(style);
+    const SceneX* lights = preset ? preset->styleScene() : nullptr;
+    if (!lights || !target || lights->lightCount() < target->lightCount())
+        return false;
+    recordUndoChange(target->members(LightMember), true);
+    for (int i = 0; i < target->lightCount(); i++)
+        target->lightAt(i)->copyFrom(*lights->lightAt(i));
+    updatePanel(LightPanel);
+    updatePanel(PreviewPanel, 1);
+    return true;
 }
 
-bool VolmoLightingStyleManager::applyStyle(VolmoStyle*, SceneX*)
+void VolmoLightingStyleManager::deleteStyles(bool selectedOnly, bool deleteFiles)
 {
-    return false;
+    deletePresets(LightingStyleSwatch, selectedOnly, deleteFiles);
 }
 
-void VolmoLightingStyleManager::deleteStyles(bool, bool) {}
-
-bool VolmoLightingStyleManager::dropSwatch(VolmoSwatchControl&, VolmoSwatchControl*)
+int VolmoLightingStyleManager::saveLibrary(AFile& file)
 {
-    return false;
+    return writeStyleLibrary(LightingStyleSwatch, file);
 }
 
-int VolmoLightingStyleManager::saveLibrary(AFile&)
+int VolmoLightingStyleManager::importLibrary(AFile& file, bool replace)
 {
-    return 0;
-}
-
-int VolmoLightingStyleManager::importLibrary(AFile&, bool)
-{
-    return 0;
+    return readStyleLibrary(LightingStyleSwatch, file, replace);
 }

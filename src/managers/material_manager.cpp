@@ -1,52 +1,123 @@
 #include "managers/material_manager.h"
 
+#include "app/app.h"
+#include "app/ui_strings.h"
+#include "managers/object_manager.h"
+#include "managers/panel_calls.h"
+#include "managers/style_kinds.h"
+#include "managers/style_library.h"
 #include "scene/scene.h"
+#include "ui/alerts.h"
+#include "ui/frame_window.h"
+#include "views/frame_manager.h"
+#include "views/material_style.h"
 
-VolmoMaterialManager::VolmoMaterialManager() = default;
-VolmoMaterialManager::~VolmoMaterialManager() = default;
+#include <cstdio>
 
-Registry& VolmoMaterialManager::keywordTable()
+static MaterialX* materialOf(const VolmoStyle& style)
 {
-    static Registry& table = newKeywordTable({});
-    return table;
+    return memberAs<MaterialX>(style.memberRef());
 }
 
-VolmoStyle* VolmoMaterialManager::styleForMaterial(const MaterialX&) const
+static bool answersYes(int text, const char* name)
 {
+    const VolmoFrameManager* frames = getApp()->frameManager;
+    char question[512];
+    std::snprintf(question, sizeof question, uiString(text), name);
+    return alertBox(frames ? frames->frameWindow : nullptr, question, "Yes", "No") == 1;
+}
+
+VolmoStyle* VolmoMaterialManager::styleForMaterial(const MaterialX& material) const
+{
+    for (int i = 0; i < styles.count(); i++)
+        if (styles.at(i)->memberRef() == material.ref())
+            return styles.at(i);
     return nullptr;
 }
 
-VolmoStyle* VolmoMaterialManager::addStyleFor(MaterialX&)
+VolmoStyle* VolmoMaterialManager::addStyleFor(MaterialX& material)
 {
-    return nullptr;
+    return styles.place(new VolmoMaterialStyle(currentScene(), material, CopyForLibrary), StyleList::NotPlaced,
+                        StyleList::NotPlaced);
 }
 
-VolmoStyle* VolmoMaterialManager::offerCopyIfPlaced(VolmoStyle*)
+VolmoStyle* VolmoMaterialManager::offerCopyIfPlaced(VolmoStyle* style)
 {
-    return nullptr;
+    const VolmoStyle* present = styles.findByName(style->memberRef());
+    if (!present || present->binRow() < 0 || !answersYes(242, style->name()))
+        return style;
+    return style->copyTo(style->scene(), style->name(), CopyWithinScene);
 }
 
-bool VolmoMaterialManager::keepEditorMaterial(VolmoStyle*)
+bool VolmoMaterialManager::keepEditorMaterial(VolmoStyle* style)
 {
+    MaterialX* material = materialOf(*style);
+    if (!material || style->binRow() >= 0)
+        return false;
+    material->keep = 0;
+    if (currentScene()->isMemberUsed(material) || !answersYes(241, style->name()))
+        return false;
+    style = styles.place(style, StyleList::NextFreeCell, StyleList::NextFreeCell);
+    getApp()->sceneManager->saveSwatchBin(MaterialSwatch, style, false);
+    return true;
+}
+
+// ---- Those that other panels show
+
+static bool isInPalette(const VolmoStyle& style)
+{
+    for (int part = 0; part < 6; part++)
+        if (const NamedRef* material = getApp()->objectManager->partMaterial(part);
+            material && *material == style.memberRef())
+            return true;
     return false;
 }
 
-void VolmoMaterialManager::selectUnusedStyles() {}
-void VolmoMaterialManager::deleteStyles(bool, bool) {}
-void VolmoMaterialManager::refreshPalette() {}
-void VolmoMaterialManager::dropOnScene(const SwatchDrop&) {}
-
-bool VolmoMaterialManager::onSwatchDrop(VolmoSwatchControl&, VolmoSwatchControl*)
+bool VolmoMaterialManager::keepShown(VolmoStyle& style)
 {
-    return false;
+    const bool isEdited = editedMaterial() == &style;
+    if (!isEdited && !(panelOpen(PalettePanel) && isInPalette(style)))
+        return false;
+    style.setBinCell(StyleList::NotPlaced, StyleList::NotPlaced);
+    style.setSelection(VolmoStyle::NotSelected);
+    if (MaterialX* material = materialOf(style); material && (isEdited || !panelOpen(MaterialPanel)))
+        material->keep = 1;
+    return true;
 }
 
-int VolmoMaterialManager::writeLibrary(AFile&)
+void VolmoMaterialManager::selectUnusedStyles()
 {
-    return 0;
+    styles.select(nullptr, false);
+    for (int i = 0; i < styles.count(); i++) {
+        VolmoStyle* style = styles.at(i);
+        MaterialX* material = materialOf(*style);
+        if (!material || editedMaterial() == style || isInPalette(*style))
+            continue;
+        const unsigned char kept = std::exchange(material->keep, 0);
+        if (!currentScene()->isMemberUsed(material))
+            styles.select(style, true);
+        material->keep = kept;
+    }
 }
 
-int VolmoMaterialManager::readLibrary(AFile&, bool)
+void VolmoMaterialManager::deleteStyles(bool selectedOnly, bool deleteFiles)
 {
-    return 0;
+    deletePresets(MaterialSwatch, selectedOnly, deleteFiles);
+    updatePanel(MaterialPanel);
+    refreshPalette();
+}
+
+void VolmoMaterialManager::refreshPalette()
+{
+    updatePanel(PalettePanel);
+}
+
+int VolmoMaterialManager::writeLibrary(AFile& file)
+{
+    return writeStyleLibrary(MaterialSwatch, file);
+}
+
+int VolmoMaterialManager::readLibrary(AFile& file, bool replace)
+{
+    return readStyleLibrary(MaterialSwatch, file, replace);
 }

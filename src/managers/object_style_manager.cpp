@@ -1,18 +1,13 @@
 #include "managers/object_style_manager.h"
 
-#include "scene/scene.h"
-#include "views/style.h"
+#include "app/app.h"
+#include "managers/object_manager.h"
+#include "managers/style_kinds.h"
+#include "managers/style_library.h"
+#include "modeling/extrusion_style.h"
+#include "views/object_style.h"
 
 #include <cstring>
-
-VolmoObjectStyleManager::VolmoObjectStyleManager() = default;
-VolmoObjectStyleManager::~VolmoObjectStyleManager() = default;
-
-Registry& VolmoObjectStyleManager::keywordTable()
-{
-    static Registry& table = newKeywordTable({});
-    return table;
-}
 
 VolmoStyle* VolmoObjectStyleManager::findStyle(const char* name) const
 {
@@ -24,29 +19,27 @@ VolmoStyle* VolmoObjectStyleManager::findStyle(const char* name) const
 
 void VolmoObjectStyleManager::markNeedsUpdate(const char* name)
 {
-    if (VolmoStyle* style = findStyle(name))
-        style->setThumbnailDirty(true);
+    if (auto* style = static_cast<VolmoObjectStyle*>(findStyle(name)))
+        style->needsUpdate = true;
 }
 
-bool VolmoObjectStyleManager::applyToSelection(VolmoStyle*, bool)
+bool VolmoObjectStyleManager::applyToSelection(VolmoStyle* style, bool share)
 {
-    return false;
+    auto* own = style ? memberAs<ObjectXStyle>(style->memberRef()) : nullptr;
+    return own && getApp()->objectManager->applyObjectStyle(own, share);
 }
 
-void VolmoObjectStyleManager::deleteStyles(bool, bool) {}
-void VolmoObjectStyleManager::dropOnScene(const SwatchDrop&) {}
-
-bool VolmoObjectStyleManager::onSwatchDrop(VolmoSwatchControl&, VolmoSwatchControl*, bool)
+void VolmoObjectStyleManager::deleteStyles(bool selectedOnly, bool deleteFiles)
 {
-    return false;
+    deletePresets(ObjectStyleSwatch, selectedOnly, deleteFiles);
 }
 
-int VolmoObjectStyleManager::writeLibrary(AFile&)
+int VolmoObjectStyleManager::writeLibrary(AFile& file)
 {
-    return 0;
+    return writeStyleLibrary(ObjectStyleSwatch, file);
 }
 
-int VolmoObjectStyleManager::readLibrary(AFile&, bool)
+int VolmoObjectStyleManager::readLibrary(AFile& file, bool replace)
 {
-    return 0;
+    return readStyleLibrary(ObjectStyleSwatch, file, replace);
 }

@@ -1,22 +1,15 @@
 // The user's object styles: the bin of their swatches, and the way from a swatch to objects.
 #pragma once
 
-#include "core/command_io.h"
 #include "managers/style_list.h"
-#include "scene/globals.h"
-
-#include <memory>
 
 class AFile;
 class VolmoSwatchControl;
 struct SwatchDrop;
 
-class VolmoObjectStyleManager : public CommandEnabler
+class VolmoObjectStyleManager
 {
 public:
-    VolmoObjectStyleManager();
-    ~VolmoObjectStyleManager() override;
-
     StyleList styles{1};
 
     VolmoStyle* findStyle(const char* name) const; // null when there is none
@@ -27,14 +20,6 @@ public:
     void dropOnScene(const SwatchDrop& drop);
     bool onSwatchDrop(VolmoSwatchControl& source, VolmoSwatchControl* target, bool alt);
 
-    // Libraries: the styles and swatches of the bin in a file that is open.
-    int writeLibrary(AFile& file);
+    int writeLibrary(AFile& file); // see style_library.h
     int readLibrary(AFile& file, bool replace);
-
-    int write(CommandIO&) override { return 0; }
-    Registry& keywordTable() override; // the blocks of a library
-    const char* className() const override { return "VolmoObjectStyleManager"; }
-
-private:
-    std::unique_ptr<SceneX> m_libraryScene; // only while a library is read or written
 };

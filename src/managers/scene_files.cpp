@@ -61,12 +61,6 @@ static void tell(const std::string& message)
     getApp()->showMessage(message.c_str(), false);
 }
 
-static void tellInvalidFile()
-{
-    tell(std::string("This doesn't seem to be a valid ") + productName +
-         " file.\r\rPlease check the file type and try again.");
-}
-
 // What every document has, and a text that isn't one lacks
 static bool isDocument(const SceneX* scene)
 {
@@ -117,6 +111,8 @@ int VolmoSceneManager::readSceneFile(AFile& file, bool isNewDocument, bool dropT
     file.close();
     if (isNewDocument)
         checkSceneImages(currentScene.get(), true);
+    importEmbeddedSwatches();
+    releaseBins();
     return result;
 }
 
@@ -135,6 +131,7 @@ int VolmoSceneManager::readSceneFromMemory(HGLOBAL block, bool rebuildUi, int of
     const int result = readLines(stream ? *stream : own, false);
     checkSceneImages(currentScene.get(), mayAskRelink);
     afterSceneLoad(rebuildUi);
+    importEmbeddedSwatches();
     return result;
 }
 
@@ -223,7 +220,7 @@ static bool readBack(VolmoSceneManager& scenes, HGLOBAL before)
     }
 }
 
-int VolmoSceneManager::loadScene(const char* path, bool rebuildUi, bool /*reloadBins*/, bool /*alsoReloadBins*/,
+int VolmoSceneManager::loadScene(const char* path, bool rebuildUi, bool reloadBins, bool alsoReloadBins,
                                  bool dropTextures)
 {
     QuorvaneApp& app = *getApp();
@@ -257,6 +254,8 @@ int VolmoSceneManager::loadScene(const char* path, bool rebuildUi, bool /*reload
         makeDefaultDocument();
 
     app.objectManager->clearSelection();
+    if (reloadBins || alsoReloadBins)
+        loadSwatchBins(true);
     if (background.text()[0] == '|') { // the host's picture belongs to the run, not to the document
         renderer->current.useBackgroundMedia = usedBackground;
         setBackgroundImage(background, nullptr, true);
@@ -368,7 +367,7 @@ bool VolmoSceneManager::openSceneDialog(qvFileSpec& file, bool alsoReloadBins)
 
 // ---- Writing
 
-int VolmoSceneManager::writeSceneToMemory(HGLOBAL block, int offset, int& size, bool /*saveBins*/, bool wholeManager,
+int VolmoSceneManager::writeSceneToMemory(HGLOBAL block, int offset, int& size, bool saveBins, bool wholeManager,
                                           bool keepSaveFlags)
 {
     MemCmdIO io(this);
@@ -382,6 +381,8 @@ int VolmoSceneManager::writeSceneToMemory(HGLOBAL block, int offset, int& size, 
     const Temporarily<unsigned char> thumbnails(saveModeFlag, 0);
     const int result = wholeManager ? write(io) : currentScene->write(io);
     io.finish();
+    if (saveBins)
+        saveAllSwatchBins();
     size = int(GlobalSize(block));
     return result;
 }

@@ -130,21 +130,6 @@ void VolmoSceneManager::clearObjects()
     updatePanel(LightPanel);
 }
 
-ObjectXStyle* VolmoSceneManager::findMatchingObjectStyle(ObjectXStyle& style) const
-{
-    char wanted[256], name[256];
-    std::strcpy(wanted, style.name());
-    stripNameSuffix(wanted);
-    for (int i = 0; currentScene && i < currentScene->objectStyleCount(); i++) {
-        ObjectXStyle* own = currentScene->objectStyle(i);
-        std::strcpy(name, own->name());
-        stripNameSuffix(name);
-        if (!std::strcmp(name, wanted) && style.sameSettings(*own))
-            return own;
-    }
-    return nullptr;
-}
-
 // ---- Background
 
 ImageMap* VolmoSceneManager::backgroundImageMap() const

@@ -125,7 +125,6 @@ public:
     void importEmbeddedSwatches();                                // those that came with a scene file go to the user's
     void releaseBins();                                           // after a scene file was read
     int askRepairSwatch(VolmoStyle& style, const char* kindWord); // the button: 1 repair, 2 delete, 3 later
-    ObjectXStyle* findMatchingObjectStyle(ObjectXStyle& style) const; // same name but for the number, same settings
 
     // ---- Missing pictures, and scenes within scenes
     int relinkImage(const char* fileName, FilePath& path, qvPicture*& thumbnail); // an ImageLocator
@@ -166,7 +165,7 @@ private:
 
     int m_formatMajor = 4; // of the last scene read
     bool m_readingPrefs = false;
-    bool m_knownHeader = false;
+    bool m_swatchesFailed = false; // the last save did, and the user knows
 };
 
 SceneX* currentScene(); // null without an application or a scene

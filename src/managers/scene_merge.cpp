@@ -33,6 +33,14 @@ bool readSceneBlock(CommandIO& io, SceneX& scene)
     return false;
 }
 
+void tellInvalidFile()
+{
+    getApp()->showMessage((std::string("This doesn't seem to be a valid ") + productName +
+                           " file.\r\rPlease check the file type and try again.")
+                              .c_str(),
+                          false);
+}
+
 bool checkSceneImages(SceneX* scene, bool mayAsk)
 {
     bool missing = false;

@@ -22,5 +22,7 @@ void renameForImport(SceneX* imported, SceneX* current);
 // Reads the block of a scene, whose "begin" line has been read, into the scene. False on an error, which it shows.
 bool readSceneBlock(CommandIO& io, SceneX& scene);
 
+void tellInvalidFile(); // that a file is none of the program's
+
 // Image files of one path become one; then missing ones are looked for. Nothing in quiet mode. Whether any was missing.
 bool checkSceneImages(SceneX* scene, bool mayAsk);

@@ -10,6 +10,7 @@
 #include "managers/forces_manager.h"
 #include "managers/scene_manager.h"
 #include "managers/scene_merge.h"
+#include "managers/style_kinds.h"
 #include "managers/text_manager.h"
 #include "managers/track_manager.h"
 #include "render/scene_renderer.h"
@@ -30,22 +31,21 @@ static constexpr char currentHeader[] = "Volumora WIN32 Scene Format 4.0";
 static const struct Header {
     const char* text;
     bool isAccepted;
-    bool isKnown;       // the file may bring swatches along
     bool hasLegacyRows; // in its thumbnails
 } headers[] = {
-    {"Volumora AfterEffects WIN32 Version 2.0", true, true, false},
-    {"Volumora AfterEffects WIN32 Version 2.1", true, true, false},
-    {"Volumora WIN32 Scene Format 2.5", true, true, false},
-    {"Volumora WIN32 Scene Format 3.0", true, false, false},
-    {"Volumora WIN32-Pro Scene Format 3.0", false, true, false},
-    {currentHeader, true, true, false},
-    {"Volumora Version 1.0", true, true, true},
-    {"Volumora AfterEffects Mac Version 2.0", true, true, true},
-    {"Volumora AfterEffects Mac Version 2.1", true, true, true},
-    {"Volumora Mac Scene Format 2.5", true, true, true},
-    {"Volumora Mac Scene Format 3.0", true, true, true},
-    {"Volumora Mac-Pro Scene Format 3.0", false, true, true},
-    {"Volumora Mac Scene Format 4.0", true, false, true},
+    {"Volumora AfterEffects WIN32 Version 2.0", true, false},
+    {"Volumora AfterEffects WIN32 Version 2.1", true, false},
+    {"Volumora WIN32 Scene Format 2.5", true, false},
+    {"Volumora WIN32 Scene Format 3.0", true, false},
+    {"Volumora WIN32-Pro Scene Format 3.0", false, false},
+    {currentHeader, true, false},
+    {"Volumora Version 1.0", true, true},
+    {"Volumora AfterEffects Mac Version 2.0", true, true},
+    {"Volumora AfterEffects Mac Version 2.1", true, true},
+    {"Volumora Mac Scene Format 2.5", true, true},
+    {"Volumora Mac Scene Format 3.0", true, true},
+    {"Volumora Mac-Pro Scene Format 3.0", false, true},
+    {"Volumora Mac Scene Format 4.0", true, true},
 };
 
 // ---- Reading. A value that can't be read leaves the old one.
@@ -130,7 +130,6 @@ int SceneText::version(CommandIO& io, CommandEnabler& object)
     const Header* header = std::find_if(std::begin(headers), std::end(headers),
                                         [&](const Header& known) { return !std::strcmp(known.text, text); });
     const bool isListed = header != std::end(headers);
-    manager.m_knownHeader = isListed && header->isKnown;
     if (isListed && header->isAccepted) {
         legacyThumbnailRows = header->hasLegacyRows;
         return 0;
@@ -198,6 +197,8 @@ int SceneText::begin(CommandIO& io, CommandEnabler& object)
             background->forceAlpha = 1;
         return 0;
     }
+    if (const StyleKind* kind = styleKindOf(name)) // older projects bring their swatches along
+        return readPreset(io, kind->kind, sceneOf(kind->kind), binOf(kind->kind));
     if (!std::strcmp(name, "VolmoCameraView")) {
         auto view = std::make_unique<VolmoCameraView>();
         const int depth = io.blockStack().count(), result = io.readBlock(view.get());

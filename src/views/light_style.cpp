@@ -12,25 +12,25 @@
 
 static constexpr char newName[] = "New Light.";
 
-VolmoLightStyle::VolmoLightStyle(SceneX* scene) : VolmoStyle(scene)
+VolmoLightStyle::VolmoLightStyle(SceneX* scene) : VolmoStyle(scene, LightMember)
 {
     reserveName(newName);
 }
 
 VolmoLightStyle::VolmoLightStyle(SceneX* scene, VolmoLightStyle& source, const char* name, CopyMode copyMode)
-    : VolmoStyle(scene)
+    : VolmoStyle(scene, LightMember)
 {
     takeCopy(source, *name ? name : newName, copyMode);
 }
 
-VolmoLightStyle::VolmoLightStyle(SceneX* scene, LightX& light, CopyMode copyMode) : VolmoStyle(scene)
+VolmoLightStyle::VolmoLightStyle(SceneX* scene, LightX& light, CopyMode copyMode) : VolmoStyle(scene, LightMember)
 {
     takeMember(light, copyMode);
 }
 
-VolmoStyle* VolmoLightStyle::clone()
+VolmoStyle* VolmoLightStyle::copyTo(SceneX* scene, const char* name, CopyMode copyMode)
 {
-    return new VolmoLightStyle(scene(), *this, name(), CopyShared);
+    return new VolmoLightStyle(scene, *this, name, copyMode);
 }
 
 LightX* VolmoLightStyle::light() const

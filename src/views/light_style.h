@@ -16,12 +16,9 @@ public:
     void applyToLight(LightX& target);           // which stays on or off
     void applyToPreset(VolmoLightStyle& target); // with undo and thumbnail
 
-    VolmoStyle* clone() override;
+    VolmoStyle* copyTo(SceneX* scene, const char* name, CopyMode copyMode) override;
     qvPicture* renderThumbnail(int width, int height) override;
     int write(CommandIO& io) override;
     Registry& keywordTable() override;
     const char* className() const override { return "VolmoLightStyle"; }
-
-protected:
-    int memberType() const override { return LightMember; }
 };

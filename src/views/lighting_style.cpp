@@ -39,13 +39,16 @@ VolmoLightingStyle::VolmoLightingStyle(SceneX* scene, SceneX* source) : VolmoSty
 VolmoLightingStyle::VolmoLightingStyle(SceneX* scene, VolmoLightingStyle& source, const char* name, CopyMode copyMode)
     : VolmoStyle(scene)
 {
-    reserveName(*name ? name : newName);
+    if (*name && copyMode == CopyForLibrary)
+        m_member = scene->reference(name);
+    else
+        reserveName(*name ? name : newName);
     setDescription(source.description());
     setPictureFrom(source);
-    if (source.styleScene()) {
+    if (source.styleScene())
         copyLights(*source.styleScene(), copyMode);
+    if (!m_thumbnail)
         thumbnail(pictureWidth, pictureHeight);
-    }
 }
 
 VolmoLightingStyle::~VolmoLightingStyle() = default;
@@ -58,9 +61,9 @@ void VolmoLightingStyle::copyLights(SceneX& source, CopyMode copyMode)
             throw std::bad_alloc();
 }
 
-VolmoStyle* VolmoLightingStyle::clone()
+VolmoStyle* VolmoLightingStyle::copyTo(SceneX* scene, const char* name, CopyMode copyMode)
 {
-    return new VolmoLightingStyle(scene(), *this, name(), CopyWithinScene);
+    return new VolmoLightingStyle(scene, *this, name, copyMode);
 }
 
 SceneX* VolmoLightingStyle::styleScene() const

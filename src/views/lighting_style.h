@@ -12,7 +12,8 @@ public:
 
     SceneX* styleScene() const; // its own one, with the lights; null: none
 
-    VolmoStyle* clone() override;
+    VolmoStyle* copyTo(SceneX* scene, const char* name, CopyMode copyMode) override;
+    bool hasContent() const override { return m_lights != nullptr; }
     bool rename(const char* name) override; // without undo
     qvPicture* renderThumbnail(int width, int height) override;
     int write(CommandIO& io) override;

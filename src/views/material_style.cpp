@@ -18,27 +18,28 @@
 static constexpr char newName[] = "New Material.";
 static constexpr int colorWithoutMaterial = 29;
 
-VolmoMaterialStyle::VolmoMaterialStyle(SceneX* scene) : VolmoStyle(scene)
+VolmoMaterialStyle::VolmoMaterialStyle(SceneX* scene) : VolmoStyle(scene, MaterialMember)
 {
     reserveName(newName);
 }
 
 VolmoMaterialStyle::VolmoMaterialStyle(SceneX* scene, VolmoMaterialStyle& source, const char* name, CopyMode copyMode)
-    : VolmoStyle(scene)
+    : VolmoStyle(scene, MaterialMember)
 {
     takeCopy(source, *name ? name : newName, copyMode);
 }
 
-VolmoMaterialStyle::VolmoMaterialStyle(SceneX* scene, MaterialX& material, CopyMode copyMode) : VolmoStyle(scene)
+VolmoMaterialStyle::VolmoMaterialStyle(SceneX* scene, MaterialX& material, CopyMode copyMode)
+    : VolmoStyle(scene, MaterialMember)
 {
     StyleList& bin = getApp()->materialManager->styles;
     bin.remove(bin.findByName(material.ref()));
     takeMember(material, copyMode);
 }
 
-VolmoStyle* VolmoMaterialStyle::clone()
+VolmoStyle* VolmoMaterialStyle::copyTo(SceneX* scene, const char* name, CopyMode copyMode)
 {
-    return new VolmoMaterialStyle(scene(), *this, name(), CopyShared);
+    return new VolmoMaterialStyle(scene, *this, name, copyMode);
 }
 
 MaterialX* VolmoMaterialStyle::material() const

@@ -40,16 +40,13 @@ public:
     void applyToMaterial(MaterialX& target);
     void applyToPreset(VolmoMaterialStyle& target); // with undo and thumbnail
 
-    VolmoStyle* clone() override;
+    VolmoStyle* copyTo(SceneX* scene, const char* name, CopyMode copyMode) override;
     qvPicture* renderThumbnail(int width, int height) override;
     bool hasMissingImages() override;
     void collectMissingImages(Array<ImageFile*>& out) override;
     int write(CommandIO& io) override;
     Registry& keywordTable() override;
     const char* className() const override { return "VolmoMaterialStyle"; }
-
-protected:
-    int memberType() const override { return MaterialMember; }
 
 private:
     template <class Change>

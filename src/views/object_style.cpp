@@ -18,20 +18,20 @@ static constexpr char newName[] = "New Object Style.";
 static constexpr int pictureWidth = 64, pictureHeight = 73;
 static constexpr int olderPictureWidth = 110;
 
-VolmoObjectStyle::VolmoObjectStyle(SceneX* scene) : VolmoStyle(scene)
+VolmoObjectStyle::VolmoObjectStyle(SceneX* scene) : VolmoStyle(scene, ObjectXStyleMember)
 {
     reserveName(newName);
 }
 
 VolmoObjectStyle::VolmoObjectStyle(SceneX* scene, VolmoObjectStyle& source, const char* name, CopyMode copyMode)
-    : VolmoStyle(scene), useDefaultScene(source.useDefaultScene)
+    : VolmoStyle(scene, ObjectXStyleMember), useDefaultScene(source.useDefaultScene)
 {
     takeCopy(source, *name ? name : newName, copyMode);
     setDescription(source.description());
 }
 
 VolmoObjectStyle::VolmoObjectStyle(SceneX* scene, ObjectXStyle& style, bool useDefaultScene, CopyMode copyMode)
-    : VolmoStyle(scene), useDefaultScene(useDefaultScene)
+    : VolmoStyle(scene, ObjectXStyleMember), useDefaultScene(useDefaultScene)
 {
     StyleList& bin = getApp()->objectStyleManager->styles;
     bin.remove(bin.findByName(style.ref()));
@@ -39,9 +39,9 @@ VolmoObjectStyle::VolmoObjectStyle(SceneX* scene, ObjectXStyle& style, bool useD
     thumbnail(pictureWidth, pictureHeight);
 }
 
-VolmoStyle* VolmoObjectStyle::clone()
+VolmoStyle* VolmoObjectStyle::copyTo(SceneX* scene, const char* name, CopyMode copyMode)
 {
-    return new VolmoObjectStyle(scene(), *this, name(), CopyShared);
+    return new VolmoObjectStyle(scene, *this, name, copyMode);
 }
 
 ObjectXStyle* VolmoObjectStyle::extrusionStyle() const
@@ -70,6 +70,13 @@ static bool isSelectedObjectOf(const ObjectXStyle& style)
         if (auto* object = dynamic_cast<ObjectX*>(scene->selectionAt(i)); object && object->style() == &style)
             return true;
     return false;
+}
+
+qvPicture* VolmoObjectStyle::thumbnail(int width, int height)
+{
+    if (width != -1 && std::exchange(needsUpdate, false))
+        setThumbnailDirty(true);
+    return VolmoStyle::thumbnail(width, height);
 }
 
 qvPicture* VolmoObjectStyle::renderThumbnail(int width, int height)
@@ -104,6 +111,8 @@ int VolmoObjectStyle::write(CommandIO& io)
 {
     if (!extrusionStyle())
         return -1;
+    if (m_thumbnail && needsUpdate)
+        thumbnail(m_thumbnail->width(), m_thumbnail->height());
     VolmoStyle::write(io);
     writeDescription(io);
     io.print("UseDefaultScene %d\n", useDefaultScene);

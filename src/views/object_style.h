@@ -14,10 +14,11 @@ public:
     VolmoObjectStyle(SceneX* scene, ObjectXStyle& style, bool useDefaultScene, CopyMode copyMode);
 
     ObjectXStyle* extrusionStyle() const; // null: it is gone
-    bool needsUpdate = false;
-    bool useDefaultScene = true; // its picture shows the sample object, not the selected ones
+    bool needsUpdate = false;             // its picture is out of date. Files keep that
+    bool useDefaultScene = true;          // its picture shows the sample object, not the selected ones
 
-    VolmoStyle* clone() override;
+    VolmoStyle* copyTo(SceneX* scene, const char* name, CopyMode copyMode) override;
+    qvPicture* thumbnail(int width, int height) override;
     qvPicture* renderThumbnail(int width, int height) override;
     bool hasMissingImages() override;
     void collectMissingImages(Array<ImageFile*>& out) override;
@@ -27,5 +28,4 @@ public:
 
 protected:
     bool readScene(CommandIO& io) override;
-    int memberType() const override { return ObjectXStyleMember; }
 };

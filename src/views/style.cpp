@@ -6,6 +6,7 @@
 #include "managers/default_scene.h"
 #include "managers/member_copy.h"
 #include "managers/member_names.h"
+#include "managers/member_scene.h"
 #include "managers/scene_merge.h"
 #include "managers/undo.h"
 #include "render/scene_renderer.h"
@@ -20,7 +21,7 @@
 
 static constexpr size_t longestDescription = 254;
 
-VolmoStyle::VolmoStyle(SceneX* scene) : m_scene(scene) {}
+VolmoStyle::VolmoStyle(SceneX* scene, int memberType) : m_scene(scene), m_memberType(memberType) {}
 
 VolmoStyle::~VolmoStyle()
 {
@@ -28,17 +29,23 @@ VolmoStyle::~VolmoStyle()
     VolmoSwatchControl::forget(*this);
 }
 
-VolmoStyle* VolmoStyle::clone()
+VolmoStyle* VolmoStyle::copyTo(SceneX*, const char*, CopyMode)
 {
     throw std::bad_alloc();
 }
 
+bool VolmoStyle::hasContent() const
+{
+    return m_member.get();
+}
+
 // ---- The member
 
-// The default material and style are kept in any case.
+// The default material and style are kept in any case. And a name may have gone to a member of another kind.
 void VolmoStyle::keepMember(bool on)
 {
-    if (auto* member = memberAs<SceneMember>(m_member); member && (on || !isStandardMember(*member)))
+    auto* member = memberAs<SceneMember>(m_member);
+    if (member && member->memberType() == m_memberType && (on || !isStandardMember(*member)))
         member->keep = on;
 }
 
@@ -230,11 +237,7 @@ void VolmoStyle::writeDescription(CommandIO& io)
 
 int VolmoStyle::writeMember(CommandIO& io, const char* sceneName)
 {
-    SceneX scene(sceneName);
-    if (!copyMemberToScene(&scene, memberAs<SceneMember>(m_member), CopyForLibrary))
-        return -1;
-    scene.writeAll = 1;
-    return scene.writeBlock(io);
+    return sceneOfMember(*memberAs<SceneMember>(m_member), sceneName)->writeBlock(io);
 }
 
 bool VolmoStyle::readScene(CommandIO& io)
@@ -242,7 +245,7 @@ bool VolmoStyle::readScene(CommandIO& io)
     SceneX scene;
     if (!readSceneBlock(io, scene))
         return false;
-    const Array<SceneMember*>& members = scene.members(memberType());
+    const Array<SceneMember*>& members = scene.members(m_memberType);
     if (SceneMember* copy = members.count() ? copyMemberToScene(m_scene, members[0], CopyForLibrary) : nullptr)
         bind(*copy);
     return true;
@@ -273,7 +276,7 @@ struct StyleText {
         if (readMemberName(io, text))
             return -1;
         SceneMember* member = style.m_scene->findMember(text);
-        if (!member || member->memberType() != style.memberType())
+        if (!member || member->memberType() != style.m_memberType)
             return -1;
         style.bind(*member);
         return 0;

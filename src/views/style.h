@@ -20,11 +20,16 @@ struct RenderContext;
 class VolmoStyle : public CommandEnabler
 {
 public:
-    explicit VolmoStyle(SceneX* scene = nullptr); // without a member and a cell
-    ~VolmoStyle() override;                       // the swatches that show it are then empty
+    // Without a member and a cell. The type is that of its members; -1: it has none.
+    explicit VolmoStyle(SceneX* scene = nullptr, int memberType = -1);
+    ~VolmoStyle() override; // the swatches that show it are then empty
 
-    // In the same scene, without a cell; its member has a free name. Throws std::bad_alloc without a member.
-    virtual VolmoStyle* clone();
+    // A new preset without a cell, with a copy of the member. In the modes that use what is there, a member of that
+    // name is it; else the name is made free. Throws std::bad_alloc when there is nothing to copy.
+    virtual VolmoStyle* copyTo(SceneX* scene, const char* name, CopyMode copyMode);
+    VolmoStyle* clone() { return copyTo(scene(), name(), CopyShared); }
+
+    virtual bool hasContent() const; // a member, or lights of its own
 
     virtual SceneX* scene() const; // that holds the member
     virtual const char* name() const;
@@ -70,7 +75,6 @@ protected:
     // The member in a scene block of that name, and the way back.
     int writeMember(CommandIO& io, const char* sceneName);
     virtual bool readScene(CommandIO& io);
-    virtual int memberType() const { return -1; }
 
     void writeDescription(CommandIO& io);
     void setPictureFrom(VolmoStyle& source);
@@ -85,6 +89,7 @@ private:
     void keepMember(bool on);
 
     SceneX* m_scene;
+    const int m_memberType;
     bool m_thumbnailDirty = true;
     int m_row = StyleList::NextFreeCell, m_column = StyleList::NextFreeCell;
     int m_selection = NotSelected;

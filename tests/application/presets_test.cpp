@@ -8,6 +8,7 @@
 #include "core/file_stream.h"
 #include "managers/material_manager.h"
 #include "managers/member_copy.h"
+#include "managers/member_scene.h"
 #include "managers/object_style_manager.h"
 #include "managers/preset_library.h"
 #include "managers/undo.h"
@@ -135,11 +136,11 @@ TEST_F(Presets, ComeBackFromTheirText)
         ASSERT_TRUE(picture) << saved->name();
         EXPECT_EQ(picture->width(), 50);
     }
-    EXPECT_EQ(textOf(*material2.material()), textOf(red));
+    EXPECT_EQ(contentOf(*material2.material()), contentOf(red));
     EXPECT_STREQ(material2.mapPath(MaterialX::ColorMap), "C:\\sky.jpg");
     EXPECT_EQ(textOf(*style2.extrusionStyle()), textOf(*style.extrusionStyle()));
     EXPECT_TRUE(style2.extrusionStyle()->material(0, true)->sameSettings(red));
-    EXPECT_TRUE(style2.needsUpdate && !style2.useDefaultScene);
+    EXPECT_FALSE(style2.needsUpdate || style2.useDefaultScene); // its picture was drawn anew
     EXPECT_EQ(textOf(*light2.light()), textOf(*light.light()));
     ASSERT_EQ(lighting2.styleScene()->lightCount(), scene.lightCount());
     EXPECT_FALSE(lighting2.styleScene()->lightAt(1)->isEnabled());

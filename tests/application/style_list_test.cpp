@@ -12,8 +12,14 @@
 class TestStyle : public VolmoStyle
 {
 public:
-    explicit TestStyle(SceneMember* member) : VolmoStyle(member->scene()) { setMember(member->ref(), nullptr); }
-    VolmoStyle* clone() override { return new TestStyle(new Group(scene(), name())); }
+    explicit TestStyle(SceneMember* member) : VolmoStyle(member->scene(), GroupMember)
+    {
+        setMember(member->ref(), nullptr);
+    }
+    VolmoStyle* copyTo(SceneX* scene, const char* name, CopyMode) override
+    {
+        return new TestStyle(new Group(scene, name));
+    }
 };
 
 class StyleListTest : public testing::Test
@@ -73,6 +79,32 @@ TEST_F(StyleListTest, PlacesPacksAndMoves)
     VolmoStyle* copy = list.addCopy(list.at(0), true);
     EXPECT_STREQ(copy->name(), "b.1");
     EXPECT_EQ(copy, list.cellAt(3, 0));
+}
+
+TEST_F(StyleListTest, KeepsUnplacedOnesOutOfTheGrid)
+{
+    const struct {
+        int columns;
+        const char *packed, *moved;
+    } cases[] = {
+        {1, "a00 b10 c20 d30 x- y-", "d00 a10 b20 c30 x- y-"},
+        {3, "a00 b01 c02 d10 x- y-", "d00 a01 b02 c10 x- y-"},
+        {5, "a00 b01 c02 d03 x- y-", "d00 a01 b02 c03 x- y-"},
+    };
+    for (const auto& [columns, packed, moved] : cases) {
+        list.deleteAll();
+        list.setColumns(columns);
+        add("x", -1, -1);
+        for (const char* name : {"a", "b", "y", "c", "d"})
+            if (*name == 'y')
+                add(name, -1, -1);
+            else
+                add(name, 2 * list.rowCount(), 0); // with gaps
+        list.packSlots();
+        EXPECT_EQ(cells(), packed);
+        list.moveBefore(list.at(3), list.at(0));
+        EXPECT_EQ(cells(), moved);
+    }
 }
 
 TEST_F(StyleListTest, AnotherPresetOfTheSameNameHandsItsMemberOver)

@@ -1,32 +1,199 @@
-#include "managers/scene_manager.h"
+// The user's swatches: their files, bins that are loaded beside a scene, and libraries.
+#include "swatches.h"
+#include "text_files.h"
 
-#include <gtest/gtest.h>
+#include "core/replacing_file.h"
+#include "managers/default_scene.h"
+#include "managers/member_scene.h"
+#include "managers/scene_merge.h"
+#include "managers/style_library.h"
+#include "modeling/extrusion_style.h"
+#include "scene/image_map.h"
+#include "scene/material.h"
+#include "scene/primitive_object.h"
+#include "views/material_style.h"
 
-#include <filesystem>
-#include <fstream>
+#include <functional>
+#include <map>
 
 namespace fs = std::filesystem;
 
-TEST(SwatchFiles, LieInOneFolderAKind)
+class Swatches : public SwatchBins
 {
-    const fs::path documents = fs::path(testing::TempDir()) / ("swatch_bins_test-" + std::to_string(getpid()));
-    fs::create_directory(documents);
-    setenv("QV_DOCUMENTS", documents.c_str(), 1);
+protected:
+    static std::string settings(SwatchKind kind)
+    {
+        std::string text;
+        const StyleList& bin = binOf(kind);
+        for (int i = 0; i < bin.count(); i++)
+            text += savedText(*bin.at(i));
+        return text;
+    }
 
-    EXPECT_FALSE(VolmoSceneManager::swatchFileExists(MaterialSwatch, "Gold"));
-    for (const fs::path& entry : fs::recursive_directory_iterator(documents))
-        if (entry.filename() == "Material Swatches")
-            std::ofstream(entry / "Gold.qvm");
-    EXPECT_TRUE(VolmoSceneManager::swatchFileExists(MaterialSwatch, "Gold"));
-    EXPECT_FALSE(VolmoSceneManager::swatchFileExists(LightSwatch, "Gold"));
+    fs::path folder(SwatchKind kind)
+    {
+        FilePath path;
+        VolmoSceneManager::swatchPath(kind, "x", path);
+        return fs::path(plat::toLinux(path)).parent_path();
+    }
+    std::map<std::string, std::string> files() // of all bins
+    {
+        std::map<std::string, std::string> found;
+        for (const fs::path& path : fs::recursive_directory_iterator(folder(MaterialSwatch).parent_path()))
+            if (fs::is_regular_file(path))
+                found[path.filename()] = TextFiles::read(path);
+        return found;
+    }
+    void loadBins() // as at the start of the window, beside the present scene
+    {
+        scenes.releaseBins();
+        scenes.loadSwatchBins(true);
+    }
+};
 
+TEST_F(Swatches, LieInOneFolderAKind)
+{
+    EXPECT_FALSE(scenes.swatchFileExists(MaterialSwatch, "Gold"));
+    TextFiles::write(folder(MaterialSwatch) / "Gold.qvm", "");
+    EXPECT_TRUE(scenes.swatchFileExists(MaterialSwatch, "Gold"));
+    EXPECT_FALSE(scenes.swatchFileExists(LightSwatch, "Gold"));
     FilePath path;
-    VolmoSceneManager::swatchPath(MaterialSwatch, "..", path);
+    scenes.swatchPath(MaterialSwatch, "..", path);
     EXPECT_TRUE(path.isEmpty());
-    VolmoSceneManager::swatchPath(MaterialSwatch, "../../Gold", path);
-    char name[100];
-    path.getFileName(name, 99);
-    EXPECT_STREQ(name, ".._.._Gold.qvm");
 
-    fs::remove_all(documents);
+    add(MaterialSwatch, "Red");
+    scenes.saveSwatchBin(MaterialSwatch, nullptr, false);
+    EXPECT_EQ(scenes.renameSwatchFile(MaterialSwatch, "Red", "red"), 0);
+    EXPECT_TRUE(files().count("red.qvm"));
+    EXPECT_EQ(scenes.renameSwatchFile(MaterialSwatch, "red", "Gold"), 0); // in place of the other one
+    EXPECT_GT(files()["Gold.qvm"].size(), 100u);
+}
+
+TEST_F(Swatches, ComeBackInTheirOrder)
+{
+    const std::string longName(150, 'x');
+    for (const char* name : {"Zinc", "../a", "a:b", "a_b", "Gold", "gold", longName.c_str(), "Amber"})
+        add(MaterialSwatch, name);
+    binOf(MaterialSwatch)
+        .place(new VolmoMaterialStyle(&scene, *new MaterialX(&scene, "Shown"), CopyForLibrary), -1, -1);
+    ASSERT_EQ(scenes.saveSwatchBin(MaterialSwatch, nullptr, false), 0);
+    const std::string saved = cells(MaterialSwatch);
+    EXPECT_EQ(saved, "Zinc00 .._a01 a_b.102 a_b03 Gold04 gold.110 " + longName.substr(0, 100) + "11 Amber12");
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder(MaterialSwatch)), {}), 9);
+    loadBins();
+    EXPECT_EQ(cells(MaterialSwatch), saved);
+
+    // The index names a file that is gone, and doesn't name a new one.
+    const fs::path bin = folder(MaterialSwatch);
+    fs::remove(bin / "a_b.qvm");
+    fs::copy_file(bin / "Gold.qvm", bin / "Copy of Gold.qvm");
+    TextFiles::write(bin / ".hidden.qvm", "x");
+    TextFiles::write(bin / "notes.txt", "x");
+    loadBins();
+    EXPECT_EQ(cells(MaterialSwatch),
+              "Zinc00 .._a01 a_b.102 Gold03 gold.104 " + longName.substr(0, 100) + "10 Amber11 Copy of Gold12");
+    scenes.saveSwatchBin(MaterialSwatch, nullptr, true);
+    EXPECT_TRUE(files()["_Material Swatches.idx"].ends_with("Amber\nCopy of Gold\n"));
+}
+
+// What a scene brings along under a swatch's name keeps its look, and so does the swatch.
+TEST_F(Swatches, StayAsTheyAreBesideOtherScenes)
+{
+    TextFiles::write(application.folder / "sky.jpg", "");
+    const auto wear = [&](MaterialX& material, const char* picture) {
+        auto* map = new ImageMap(material.scene(), "ImageMap");
+        map->setImagePath(application.path(picture).c_str());
+        material.setReflectionMap(map->name());
+        material.flags |= MaterialX::ReflectionMapFlag;
+    };
+    add(MaterialSwatch, "Gold", 1);
+    auto& wires = *memberAs<MaterialX>(add(MaterialSwatch, "Wires").memberRef());
+    wires.style = MaterialX::WIREFRAME;
+    wires.setLineWidth(5);
+    wear(*memberAs<MaterialX>(add(MaterialSwatch, "Metal").memberRef()), "sky.jpg");
+    auto& bands = *memberAs<ObjectXStyle>(add(ObjectStyleSwatch, "Bands").memberRef());
+    bands.setPerimProfile(libraryProfileInScene(&scene, 0)->name());
+    bands.setMaterial(1, "Gold", true);
+    add(LightSwatch, "Lamp");
+    add(LightingStyleSwatch, "Evening");
+    ASSERT_EQ(scenes.saveAllSwatchBins(), 0);
+    const auto before = files();
+    ASSERT_EQ(before.size(), 10u);
+
+    // Another scene, with an object in a gold of its own
+    scenes.releaseBins();
+    scene.deleteUnusedMembers();
+    auto& ball = *new ObjectP(&scene, "ball");
+    auto* green = new MaterialX(&scene, "Gold");
+    green->setDiffuse({0, 1, 0, 1});
+    ball.setMaterialByName(0, "Gold", true);
+    auto* thin = new MaterialX(&scene, "Wires");
+    thin->style = MaterialX::WIREFRAME;
+    thin->setDiffuse({0.5f, 0, 0, 1});
+    ball.setMaterialByName(1, "Wires", true);
+    auto* metal = new MaterialX(&scene, "Metal");
+    metal->setDiffuse({0.5f, 0, 0, 1});
+    wear(*metal, "room.jpg");
+    ball.setMaterialByName(2, "Metal", true);
+    loadBins();
+
+    EXPECT_EQ(cells(MaterialSwatch), "Gold00 Wires01 Metal02");
+    EXPECT_EQ(ball.material(0, true), green);
+    EXPECT_STREQ(green->name(), "Gold.1");
+    EXPECT_EQ(scene.findMaterial("Gold")->getDiffuse().r, 1);
+    EXPECT_EQ(scene.findObjectStyle("Bands")->material(1, true), scene.findMaterial("Gold"));
+    EXPECT_EQ(scene.findMaterial("Wires")->getLineWidth(), 5);
+    EXPECT_EQ(thin->getLineWidth(), 1);
+    EXPECT_STREQ(metal->getReflectionMap()->getImagePath()->text(), application.path("room.jpg").c_str());
+    ASSERT_EQ(scenes.saveAllSwatchBins(), 0);
+    EXPECT_EQ(files(), before);
+
+    // With an equal one the scene and the bin share it.
+    loadBins();
+    loadBins();
+    EXPECT_EQ(scene.materialCount(), 7); // three of each, and the default
+    EXPECT_EQ(scenes.saveAllSwatchBins(), 0);
+    EXPECT_EQ(files(), before);
+}
+
+TEST_F(Swatches, ComeBackFromLibraries)
+{
+    for (const StyleKind& row : styleKinds) {
+        const SwatchKind kind = row.kind;
+        for (const char* name : {"Gold", "Silver", "Copper"})
+            add(kind, name, 0.3f);
+        binOf(kind).moveBefore(binOf(kind).at(2), binOf(kind).at(0));
+        for (int i = 0; i < 3; i++)
+            binOf(kind).at(i)->thumbnail(50, 50);
+        scenes.saveSwatchBin(kind, nullptr, false);
+        const std::string savedCells = cells(kind), savedSettings = settings(kind);
+        const std::string path = application.path("library");
+        {
+            ReplacingFile file(path.c_str());
+            ASSERT_EQ(file.openWrite(), 0);
+            ASSERT_EQ(writeStyleLibrary(kind, file), 0);
+            ASSERT_EQ(file.commit(), 0);
+        }
+
+        // Garbage changes nothing.
+        const auto savedFiles = files();
+        TextFiles::write(application.folder / "garbage", "begin nonsense\nof a kind\n" + std::string(5000, 'x') + " y");
+        AFile garbage(application.path("garbage").c_str());
+        ASSERT_EQ(garbage.openRead(), 0);
+        EXPECT_EQ(readStyleLibrary(kind, garbage, true), -1);
+        EXPECT_EQ(cells(kind), savedCells);
+        EXPECT_EQ(files(), savedFiles);
+
+        deletePresets(kind, false, true);
+        EXPECT_EQ(cells(kind), "");
+        AFile library(path.c_str());
+        ASSERT_EQ(library.openRead(), 0);
+        EXPECT_EQ(readStyleLibrary(kind, library, false), 0);
+        EXPECT_EQ(cells(kind), savedCells);
+        EXPECT_TRUE(settings(kind) == savedSettings);
+        loadBins(); // the next start
+        EXPECT_EQ(cells(kind), savedCells);
+        EXPECT_TRUE(settings(kind) == savedSettings);
+        deletePresets(kind, false, true); // their names are free for the next kind
+    }
 }

@@ -1,0 +1,138 @@
+// Swatches that are dropped: within their bin, onto views, and onto nothing.
+#include "play.h"
+#include "swatches.h"
+
+#include "managers/lighting_style_manager.h"
+#include "managers/material_manager.h"
+#include "managers/object_manager.h"
+#include "managers/object_style_manager.h"
+#include "managers/picking.h"
+#include "managers/preset_library.h"
+#include "managers/swatch_drops.h"
+#include "managers/undo.h"
+#include "modeling/extruded_object.h"
+#include "scene/primitive_object.h"
+#include "views/swatch_control.h"
+
+#include <cstring>
+
+struct SwatchDrops : SwatchBins {
+    // Swatches as a panel shows them: the presets of the bin, and an empty cell with the id 9 behind them
+    std::vector<std::unique_ptr<VolmoSwatchControl>> show(SwatchKind kind, SwatchDrag drag)
+    {
+        std::vector<std::unique_ptr<VolmoSwatchControl>> swatches;
+        const StyleList& bin = binOf(kind);
+        for (int i = 0; i <= bin.count(); i++) {
+            swatches.push_back(std::make_unique<VolmoSwatchControl>(qvRect{70 * i, 10, 70 * i + 60, 70}, &dialog,
+                                                                    i < bin.count() ? i + 1 : 9, drag, true, false,
+                                                                    true, true));
+            swatches[size_t(i)]->setStyle(bin.at(i), true);
+            swatches[size_t(i)]->setCell(0, i);
+        }
+        return swatches;
+    }
+
+    TestDialog dialog;
+};
+
+TEST_F(SwatchDrops, ReorderAndCopyWithinTheBin)
+{
+    const std::pair<SwatchKind, SwatchDrag> kinds[] = {{MaterialSwatch, MaterialDrag},
+                                                       {ObjectStyleSwatch, ObjectStyleDrag},
+                                                       {LightSwatch, LightDrag},
+                                                       {LightingStyleSwatch, LightingStyleDrag}};
+    for (const auto& [kind, drag] : kinds) {
+        const std::string letter = styleKind(kind).word + std::string(" ");
+        const auto names = [&] {
+            std::string text;
+            for (int i = 0; i < binOf(kind).count(); i++)
+                text += std::string(binOf(kind).at(i)->name()).substr(letter.size());
+            return text;
+        };
+        const auto drop = [&](const char* script) {
+            const auto swatches = show(kind, drag);
+            play(script);
+        };
+        for (const char* name : {"A", "B", "C"})
+            add(kind, (letter + name).c_str());
+        scenes.saveSwatchBin(kind, nullptr, false);
+        drop("press id:3\nmove id:1\nrelease");
+        EXPECT_EQ(names(), "CAB") << letter;
+        drop("press id:1\nmove id:9\nrelease");
+        EXPECT_EQ(names(), "ABC") << letter;
+        drop("hold Alt\npress id:1\nmove id:9\nrelease\nlet Alt");
+        EXPECT_EQ(names(), "ABCA.1") << letter;
+        const std::string saved = names();
+        scenes.releaseBins();
+        scenes.loadSwatchBins(true);
+        EXPECT_EQ(names(), saved) << letter;
+    }
+}
+
+TEST_F(SwatchDrops, DressObjectsInAView)
+{
+    auto& box = *new ObjectX(&scene, "box", static_cast<ObjectX&>(*PresetLibrary::object("defaultObjXStyleObject")));
+    box.setStyle("defaultObjXStyle");
+    box.connectPorts();
+    box.pushPortSettings();
+    CameraX& camera = *scene.findCamera("dflt_cam");
+    camera.setAspect(1);
+    camera.frameAll(0.1, false);
+    // Somewhere on the object, whose outline has holes
+    SwatchDrop drop;
+    drop.view.setXYWH(0, 0, 200, 200);
+    for (int i = 0;
+         i < 200 * 200 && !pickAtPixel(&camera, 200, 200, drop.point.x(), 199 - drop.point.y(), false, false).object;
+         i++)
+        drop.point.set(i % 200, i / 200);
+    drop.point.set(drop.point.x() + 2, drop.point.y() + 2);
+    const qvPoint beside(2, 2), on = drop.point;
+
+    VolmoStyle& red = add(MaterialSwatch, "Red");
+    VolmoStyle& deep = add(ObjectStyleSwatch, "Deep");
+    const int materials = scene.materialCount(), styles = scene.objectStyleCount();
+    const auto dropBoth = [&](const qvPoint& point, bool share) {
+        drop.point = point, drop.share = share;
+        drop.style = &red;
+        application.app->materialManager->dropOnScene(drop);
+        drop.style = &deep;
+        application.app->objectStyleManager->dropOnScene(drop);
+    };
+    dropBoth(beside, false);
+    EXPECT_EQ(scene.materialCount(), materials);
+    EXPECT_EQ(scene.objectStyleCount(), styles);
+
+    dropBoth(on, true);
+    EXPECT_STREQ(box.style()->name(), "Deep");
+    undoLastStep(&scene);
+    ASSERT_STREQ(box.style()->name(), "defaultObjXStyle");
+    const auto wears = [&](const char* name) {
+        for (int slot = 0; slot < 6; slot++)
+            if (const MaterialX* material = box.style()->material(slot, true);
+                material && !std::strcmp(material->name(), name))
+                return true;
+        return false;
+    };
+    EXPECT_TRUE(wears("Red"));
+    dropBoth(on, false);
+    EXPECT_STREQ(box.style()->name(), "Deep.1");
+    EXPECT_TRUE(scene.findMaterial("Red.1"));
+}
+
+TEST_F(SwatchDrops, ApplyALightingToTheScene)
+{
+    VolmoLightingStyleManager& lightings = *application.app->lightingStyleManager;
+    VolmoStyle& small = add(LightingStyleSwatch, "One light"); // too few for the scene
+    auto* night = new VolmoLightingStyle(&scene, &scene);
+    night->styleScene()->lightAt(1)->setColor({0.1f, 0.1f, 0.5f, 1});
+    lightings.styles.place(night, -2, -2);
+    clearUndoHistory(&scene);
+
+    EXPECT_FALSE(lightings.applyStyle(&small, &scene));
+    EXPECT_EQ(undoLastStep(&scene), -1);
+    const auto swatches = show(LightingStyleSwatch, LightingStyleDrag);
+    play("double id:2");
+    EXPECT_EQ(scene.lightAt(1)->getColor().b, 0.5f);
+    undoLastStep(&scene);
+    EXPECT_NE(scene.lightAt(1)->getColor().b, 0.5f);
+}
