@@ -8,12 +8,9 @@
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "modeling/profile_sequence.h"
+#include "panels/object_panes.h"
 #include "scene/primitive_object.h"
 #include "typed_text.h"
-
-enum class ObjectKind { Primitive, Model, Text, Vector, LayerCycle, Flag };
-constexpr ObjectKind everyObjectKind[] = {ObjectKind::Primitive, ObjectKind::Model,      ObjectKind::Text,
-                                          ObjectKind::Vector,    ObjectKind::LayerCycle, ObjectKind::Flag};
 
 // The outline of a built-in bevel, as if it had been read from a layer of a drawing
 inline ProfileI& drawing(const char* layer)

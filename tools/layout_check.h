@@ -6,7 +6,7 @@
 #include "platform/core.h"
 #include "platform/surface.h"
 #include "ui/color_swatch.h"
-#include "ui/menu.h"
+#include "ui/pane.h"
 
 #include <algorithm>
 #include <string>
@@ -54,6 +54,13 @@ private:
         return common.width() > 0 && common.height() > 0 && !isAround(a, b) && !isAround(b, a);
     }
 
+    static bool isChoice(const qvWindow& window, const std::string& text)
+    {
+        const auto* menu = dynamic_cast<const qvMenu*>(&window);
+        char choice[256];
+        return menu && menu->itemTextById(menu->selectedId(), choice) && text == choice;
+    }
+
     void checkTexts(qvWindow& window)
     {
         const plat::DrawTarget target = plat::windowTarget(window.handle(), false);
@@ -64,6 +71,8 @@ private:
         for (const plat::DrawnText& text : target.surface->texts()) {
             const RECT& r = text.area;
             if (!target.visible.contains((r.left + r.right) / 2, (r.top + r.bottom) / 2))
+                continue;
+            if (isChoice(window, text.text)) // long names are cut there
                 continue;
             const int needed = window.measureText(text.text == flat ? title.c_str() : text.text.c_str(), true);
             if (needed > r.right - r.left + 1)
@@ -79,10 +88,14 @@ private:
         for (qvWindow* child : window.children())
             if (isSeen(*child))
                 seen.push_back(child);
-        const qvRect area = window.clientRect();
+        qvRect area = window.clientRect();
+        area.inset(-1, -1); // the edges of most controls are empty
+        if (const auto* pane = dynamic_cast<const qvTwirlyPane*>(&window); pane && !pane->isOpen())
+            return;
         for (size_t i = 0; i < seen.size(); i++) {
             const qvRect& frame = seen[i]->frameRect();
-            if (frame.left() < 0 || frame.top() < 0 || frame.right() > area.right() || frame.bottom() > area.bottom())
+            if (frame.left() < area.left() || frame.top() < area.top() || frame.right() > area.right() ||
+                frame.bottom() > area.bottom())
                 faults.push_back("outside: " + nameOf(*seen[i]));
             for (size_t j = 0; j < i; j++)
                 if (overlap(*seen[i], *seen[j]))

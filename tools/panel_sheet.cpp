@@ -70,6 +70,9 @@ static void shootPanel(const PanelRow& row, const std::string& name)
     window.create();
     const std::unique_ptr<qvPanelChild> panel = row.make({0, 0, width, height}, &window);
     panel->refresh(0);
+    for (qvWindow* child : panel->children())
+        if (auto* pane = dynamic_cast<qvTwirlyPane*>(child))
+            pane->open();
     if (panel->contentHeight() > height) { // as if it were scrolled
         window.resize(width, panel->contentHeight());
         panel->setFrame({0, 0, width, panel->contentHeight()});
@@ -93,7 +96,8 @@ static void shootDialog(const char* name, void (*open)())
         return std::string();
     });
     plat::addScriptCommand("shoot", [&](const auto&) {
-        if (qvWindow* dialog = isOpen && GetForegroundWindow() != before ? qvWindow::of(GetForegroundWindow()) : nullptr) {
+        if (qvWindow* dialog =
+                isOpen && GetForegroundWindow() != before ? qvWindow::of(GetForegroundWindow()) : nullptr) {
             shoot(*dialog, name);
             PostMessage(dialog->handle(), WM_CLOSE, 0, 0);
         } else

@@ -162,7 +162,7 @@ void VolmoObjectManager::resetSelectionTransforms()
     const Array<Object*> objects = selection();
     if (!objects.count())
         return;
-    recordUndoChange(withTracks(objects), true);
+    recordPlacementUndo();
     for (Object* object : objects) {
         object->transform().setTranslation({});
         object->transform().setRotation({});
@@ -353,6 +353,11 @@ Profile* VolmoObjectManager::bevelProfileForMenuIndex(SceneX* scene, int i)
 void VolmoObjectManager::recordSelectionUndo()
 {
     recordUndoChange(asMembers(selection()), true);
+}
+
+void VolmoObjectManager::recordPlacementUndo()
+{
+    recordUndoChange(withTracks(selection()), true);
 }
 
 void VolmoObjectManager::recordStylesUndo()

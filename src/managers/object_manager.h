@@ -83,6 +83,7 @@ public:
     bool applyObjectStyle(ObjectXStyle* style, bool share); // without `share` a copy; whether any object got it
     void recordSelectionUndo();
     void recordStylesUndo();
+    void recordPlacementUndo(); // before an edit of placements, which the poses of the tracks hold, too
     void showStyleInProfilePanel();
     // Of the menu of bevels: the user's own first, then the built-in ones. Null beyond them.
     Profile* bevelProfileForMenuIndex(SceneX* scene, int i);

@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "modeling/extrusion_style.h"
 #include "panels/light_panel.h"
+#include "panels/object_panel.h"
 #include "panels/output_panel.h"
 #include "panels/preview_panel.h"
 #include "panels/profile_panel.h"
@@ -151,7 +152,11 @@ void showSegmentTimes() {}
 
 // ---- 4 Objects
 
-void showPlacement() {}
+void showPlacement()
+{
+    if (auto* objects = openPanel<VolmoObjectPanel>(ObjectPanel))
+        objects->onTimeChanged();
+}
 
 // ---- 5 Object styles
 

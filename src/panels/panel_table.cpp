@@ -1,6 +1,7 @@
 #include "panels/panel_table.h"
 
 #include "panels/light_panel.h"
+#include "panels/object_panel.h"
 #include "panels/output_panel.h"
 #include "panels/preview_panel.h"
 #include "panels/profile_panel.h"
@@ -10,7 +11,7 @@ const PanelRow panelTable[PanelCount] = {
     {"3D Preview", "3D Preview", 0, 0, false, false, makePanel<Volmo3DPanel>},
     {"Animation Timeline", "Animation Timeline", 975, 209, false, false, nullptr},
     {"Animation Controls", "Animation Controls", 950, 71, true, true, nullptr},
-    {"Objects", "Objects", 325, 520, true, true, nullptr},
+    {"Objects", "Objects", 325, 520, true, true, makePanel<VolmoObjectPanel>},
     {"Object Style Swatches", "Object Style Swatches", 316, 415, false, false, nullptr},
     {"Material Editor", "Material Editor", 325, 268, true, true, nullptr},
     {"Material Palette", "Material Palette", 302, 160, true, true, nullptr},

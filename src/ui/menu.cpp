@@ -11,13 +11,15 @@ void (*menuPopupHook)();
 
 // ---- Items
 
-void qvMenuItems::addItem(const char* text, int id)
+void qvMenuItems::addItem(const char* text, int id, bool bold, bool italic)
 {
     if (!id)
         attentionBox("ALERT: 0-based menus aren't allowed. Contact Quorvane Tech Support.");
     m_items.emplace_back();
     m_items.back().text = text;
     m_items.back().id = id;
+    m_items.back().bold = bold;
+    m_items.back().italic = italic;
 }
 
 void qvMenuItems::addSeparator()

@@ -16,7 +16,8 @@
 class qvMenuItems
 {
 public:
-    void addItem(const char* text, int id); // not 0: that would mean "nothing chosen"
+    // Ids aren't 0: that would mean "nothing chosen".
+    void addItem(const char* text, int id, bool bold = false, bool italic = false);
     void addSeparator();
 
 protected:
