@@ -338,5 +338,3 @@ int VolmoObjectManager::commitText(TextBlock& block, const TextBlock& edited, co
     selectionChanged();
     return result;
 }
-
-void VolmoObjectManager::editText(TextBlock*) {} // there is no text dialog yet

@@ -72,7 +72,8 @@ public:
     Array<TextLine> lines;
 
     bool uniCode = false;
-    int maxWidth = 525; // where lines are wrapped
+    static constexpr int usualWidth = 525;
+    int maxWidth = usualWidth; // where lines are wrapped
     double topBaseline = 0;
     bool lockTopBaseline = false;
     bool centerTextBlock = false;

@@ -491,13 +491,18 @@ bool TableDialog::run()
     m_ended = m_accepted = false;
     show();
     focus();
-    if (qvControl* field = controls.onlyField())
-        field->beginEditing();
+    beginEditing();
     runModal(*this);
     hide();
     if (before)
         before->focus();
     return m_accepted;
+}
+
+void TableDialog::beginEditing()
+{
+    if (qvControl* field = controls.onlyField())
+        field->beginEditing();
 }
 
 void TableDialog::end(bool ok)

@@ -255,6 +255,7 @@ public:
     TableDialog(int width, int height, const char* title, std::span<const ControlRow> rows);
     bool run(); // true: OK
 
+    void beginEditing() override; // when it opens
     bool onCommand(qvEvent& event) override;
     bool onKeyDown(qvEvent& event) override;
     bool onOtherMessage(qvEvent& event) override;

@@ -98,27 +98,7 @@ bool qvPanel::onCommand(qvEvent& event)
     qvScrollbar* bar = event.controlId == horizontalId ? m_horizontalBar.get()
                        : event.controlId == verticalId ? m_verticalBar.get()
                                                        : nullptr;
-    if (!bar)
-        return true;
-    switch (event.type) {
-    case qvEvent::LineDown:
-        bar->scrollSteps(1);
-        break;
-    case qvEvent::LineUp:
-        bar->scrollSteps(-1);
-        break;
-    case qvEvent::PageDown:
-        bar->scrollPages(1);
-        break;
-    case qvEvent::PageUp:
-        bar->scrollPages(-1);
-        break;
-    case qvEvent::ThumbPosition:
-        bar->setPosition(int(event.value));
-        break;
-    default:
-        return true;
-    }
-    relayout();
+    if (bar && bar->follow(event))
+        relayout();
     return true;
 }

@@ -24,6 +24,25 @@ void qvScrollbar::setRangeAndPosition(int minimum, int maximum, int position)
     m_position = std::max(std::min(position, maximum), minimum);
 }
 
+bool qvScrollbar::follow(const qvEvent& told)
+{
+    switch (told.type) {
+    case qvEvent::LineDown:
+    case qvEvent::LineUp:
+        scrollSteps(told.type == qvEvent::LineDown ? 1 : -1);
+        return true;
+    case qvEvent::PageDown:
+    case qvEvent::PageUp:
+        scrollPages(told.type == qvEvent::PageDown ? 1 : -1);
+        return true;
+    case qvEvent::ThumbPosition:
+        setPosition(int(told.value));
+        return true;
+    default:
+        return false;
+    }
+}
+
 // ---- Places along the bar
 
 qvScrollbar::Geometry qvScrollbar::geometry() const

@@ -29,6 +29,7 @@ public:
     void scrollBy(int n) { setPosition(m_position + n); }
     void scrollSteps(int n) { scrollBy(n * m_arrowStep); }
     void scrollPages(int n) { scrollBy(n * m_pageStep); }
+    bool follow(const qvEvent& told); // scrolls as the bar has told its parent. False: it told something else
 
     void onPaint() override;
     bool onMouseDown(qvEvent& event) override;

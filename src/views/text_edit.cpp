@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <functional>
 #include <utility>
 
 static constexpr int margin = 5;        // around the text
@@ -23,10 +24,11 @@ VolmoTextEdit::VolmoTextEdit(const qvRect& frame, qvWindow* parent, int id, int 
 {
     m_suppressReleaseNotify = true;
     if (source)
-        takeText(*source);
+        loadTextBlock(*source);
+    else
+        resetHistory();
     select(charCount(), charCount());
     followSelection();
-    resetHistory(nullptr);
     create();
 }
 
@@ -41,18 +43,14 @@ void VolmoTextEdit::takeText(const TextBlock& source)
 void VolmoTextEdit::loadTextBlock(const TextBlock& source)
 {
     takeText(source);
-    m_copied.reset();
+    m_block->numberOrigIndexes();
     select(0, charCount());
-    if (!charCount())
-        m_typing = TextAttr();
     followSelection();
+    resetHistory();
 }
 
-void VolmoTextEdit::resetHistory(const TextBlock* source)
+void VolmoTextEdit::resetHistory()
 {
-    if (source)
-        takeText(*source);
-    select(m_selection.anchor, m_selection.caret);
     m_copied.reset();
     m_history.clear();
     record();
@@ -277,6 +275,7 @@ void VolmoTextEdit::onIdle()
 
 void VolmoTextEdit::onFocusLost()
 {
+    m_heldKey = 0;
     showCaret(false);
 }
 
@@ -286,12 +285,12 @@ bool VolmoTextEdit::onMouseDown(qvEvent& event)
 {
     if (isDisabled())
         return false;
+    focus(); // first: a number that was being typed is still for the old selection
     record(false);
     const int place = placeAt(event.point, false);
     select(place, place);
     m_pressedWord = m_selection;
     followSelection();
-    focus();
     qvControl::onMouseDown(event);
     notifyParent(Clicked);
     return false;
@@ -342,58 +341,58 @@ template <class Get>
 auto VolmoTextEdit::common(Get get, bool* same) const
 {
     const int start = m_selection.start(), end = m_selection.end();
-    const auto value = get(start < end ? *m_block->attrAt(end - 1) : m_typing);
+    const auto value = std::invoke(get, start < end ? *m_block->attrAt(end - 1) : m_typing);
     if (same) {
         *same = true;
         for (int i = start; i < end; i++)
-            *same &= get(*m_block->attrAt(i)) == value;
+            *same &= std::invoke(get, *m_block->attrAt(i)) == value;
     }
     return value;
 }
 
 int VolmoTextEdit::fontIndexOfSelection(bool* same) const
 {
-    return common([](const TextAttr& attr) { return attr.index; }, same);
+    return common(&TextAttr::index, same);
 }
 
 int VolmoTextEdit::alignmentOfSelection(bool* same) const
 {
-    return common([](const TextAttr& attr) { return attr.alignment; }, same);
+    return common(&TextAttr::alignment, same);
 }
 
 double VolmoTextEdit::sizeOfSelection(bool* same) const
 {
-    return common([](const TextAttr& attr) { return attr.size; }, same);
+    return common(&TextAttr::size, same);
 }
 
 double VolmoTextEdit::leadingOfSelection(bool* same) const
 {
-    return common([](const TextAttr& attr) { return attr.leadingForDisplay(); }, same);
+    return common(&TextAttr::leadingForDisplay, same);
 }
 
 double VolmoTextEdit::spacingOfSelection(bool* same) const
 {
-    return common([](const TextAttr& attr) { return attr.spacing; }, same);
+    return common(&TextAttr::spacing, same);
 }
 
 double VolmoTextEdit::kerningOfSelection(bool* same) const
 {
-    return common([](const TextAttr& attr) { return attr.kerning; }, same);
+    return common(&TextAttr::kerning, same);
 }
 
 double VolmoTextEdit::widthScaleOfSelection(bool* same) const
 {
-    return common([](const TextAttr& attr) { return attr.widthScale; }, same);
+    return common(&TextAttr::widthScale, same);
 }
 
 double VolmoTextEdit::heightScaleOfSelection(bool* same) const
 {
-    return common([](const TextAttr& attr) { return attr.heightScale; }, same);
+    return common(&TextAttr::heightScale, same);
 }
 
 double VolmoTextEdit::baseShiftOfSelection(bool* same) const
 {
-    return common([](const TextAttr& attr) { return attr.baseShift; }, same);
+    return common(&TextAttr::baseShift, same);
 }
 
 // The characters around the range keep their look.

@@ -22,8 +22,7 @@ public:
                   const TextAttr& defaultAttr);
 
     TextBlock& textBlock() { return *m_block; }  // the edited copy
-    void loadTextBlock(const TextBlock& source); // and selects all of it
-    void resetHistory(const TextBlock* source);  // null: with the present text
+    void loadTextBlock(const TextBlock& source); // all of it is selected, and there is nothing to undo
     bool undo(), redo();                         // false: nothing left
 
     TextAttr& typingAttr() { return m_typing; } // of the next character
@@ -59,6 +58,7 @@ public:
 private:
     int charCount() const { return m_block->charCount(); }
     void takeText(const TextBlock& source);
+    void resetHistory();
 
     // ---- Undo
     TextState present(bool withText) const;
@@ -107,7 +107,8 @@ private:
     const std::unique_ptr<TextBlock> m_block;
     std::unique_ptr<TextBlock> m_copied; // null: nothing
     TextHistory m_history;
-    bool m_isRepeat = false; // of a key that is held
+    int m_heldKey = 0;
+    bool m_isRepeat = false; // of that key
     TextAttr m_typing;
     TextSelection m_selection;
     TextSelection m_pressedWord; // of a double click

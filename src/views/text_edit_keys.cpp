@@ -224,14 +224,18 @@ void VolmoTextEdit::handleKey(int key, bool extend)
 
 bool VolmoTextEdit::onKeyDown(qvEvent& event)
 {
+    const int key = event.keyCode;
+    const bool isRepeat = event.second & 1 << 30;
+    if (isRepeat && key != m_heldKey) // it was pressed in another field, whose typing it has ended
+        return false;
+    m_heldKey = key;
     m_caretPhase = true;
     m_lastBlink = GetTickCount();
-    const int key = event.keyCode;
     if (key == VK_ESCAPE || key == '\n' || (key == VK_RETURN && event.control)) { // Ctrl and Enter come as '\n'
         notifyParent(key == VK_ESCAPE ? TextCancelled : TextAccepted);
         return false;
     }
-    m_isRepeat = event.second & 1 << 30;
+    m_isRepeat = isRepeat;
     layOut(); // there may have been no time to paint since the last key
     if (const int code = typedCharacter(event))
         type(code);

@@ -19,7 +19,6 @@ struct TextEdit : testing::Test {
         auto* block = new TextBlock(&scene, "text");
         const TextAttr sans = textAttr("Liberation Sans", 40, AlignLeft);
         insertText(*block, 0, text, sans);
-        block->numberOrigIndexes();
         edit = std::make_unique<VolmoTextEdit>(qvRect(0, 0, 500, 400), &dialog, 1, wrapWidth, block, sans);
         edit->focus();
         play("key Left\nkey Right"); // shown, and the caret behind the text

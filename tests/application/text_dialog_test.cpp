@@ -1,0 +1,157 @@
+// The dialog for 3D text, from the command that opens it to the letters that it leaves.
+#include "../tools/typed_text.h"
+#include "app/prefs.h"
+#include "application.h"
+#include "managers/text_manager.h"
+#include "managers/undo.h"
+#include "member_text.h"
+#include "modeling/extruded_object.h"
+#include "panels/text_dialog.h"
+#include "play.h"
+
+namespace
+{
+
+struct TextDialog : testing::Test {
+    TestApplication application;
+    SceneX& scene = application.scene();
+    VolmoObjectManager& manager = *application.app->objectManager;
+    VolmoTextManager& last = *application.app->textManager;
+
+    // All that can be reached from what the user sees
+    std::string state()
+    {
+        scene.clearSelection();
+        scene.clearMarks();
+        for (int type : {ObjectMember, LightMember, CameraMember, GroupMember, TextBlockMember})
+            for (SceneMember* member : scene.members(type))
+                member->mark();
+        return textOf(scene);
+    }
+    int undoSteps()
+    {
+        int undoCount, redoCount;
+        getUndoRedoCounts(&scene, undoCount, redoCount);
+        return undoCount;
+    }
+    void edit(TextBlock* block, const std::string& script)
+    {
+        play([&] { manager.editText(block); }, script);
+        EXPECT_EQ(manager.textDialog, nullptr) << script;
+    }
+    TextBlock& text() { return *scene.textBlockAt(0); }
+    std::string sizes()
+    {
+        std::string sizes;
+        for (int i = 0; i < text().charCount(); i++)
+            sizes += numberText(text().attrAt(i)->size) + " ";
+        return sizes;
+    }
+};
+
+}
+
+// Ids: 3 font, 4 to 8 alignment, 10 centred, 12 size, 14 leading, 16 spacing, each with its menu behind it; 26 width.
+TEST_F(TextDialog, OnlyOkChangesTheScene)
+{
+    typeText("Old text", textAttr("Liberation Serif", 80), false);
+    const std::string before = state();
+    const std::string changes = "type \"New text\"\nkey ctrl+a\nclick id:3\nanswer menu=" +
+                                std::to_string(VolmoTextManager::findFont("Liberation Sans") + 1) +
+                                "\ndrag id:26 200 5 300 5 3\nclick id:12\nkey ctrl+a\ntype 50\nkey Enter\n"
+                                "click id:15\nanswer menu=60\nclick id:17\nanswer menu=50\nclick id:6\nclick id:10\n";
+    for (const char* cancel : {"click id:2", "key Escape"}) {
+        edit(&text(), changes + cancel);
+        EXPECT_EQ(state(), before) << cancel;
+    }
+    const int steps = undoSteps();
+    edit(&text(), changes + "click id:1");
+    EXPECT_EQ(undoSteps(), steps + 1);
+    const TextAttr& attr = *text().attrAt(0);
+    EXPECT_EQ(text().charCount(), 8);
+    EXPECT_STREQ(attr.name, "Liberation Sans");
+    EXPECT_EQ(attr.size, 50);
+    EXPECT_EQ(attr.leading, 60);
+    EXPECT_EQ(attr.spacing, 50);
+    EXPECT_EQ(attr.alignment, AlignRight);
+    EXPECT_EQ(text().maxWidth, 300);
+    EXPECT_TRUE(text().centerTextBlock);
+    application.app->sceneManager->undo();
+    EXPECT_EQ(state(), before);
+}
+
+TEST_F(TextDialog, Numbers)
+{
+    typeText("ab", textAttr("Liberation Sans", 80), false);
+    // The text is selected at first.
+    const struct {
+        const char *script, *sizes;
+        double leading;
+    } cases[] = {
+        {"", "80 80 ", -96},
+        {"key Right\nkey shift+Left\nclick id:13\nanswer menu=200\nkey ctrl+a", "80 200 ", -240},
+        {"click id:12\nkey Enter", "80 200 ", -240}, // both sizes, shown by an empty field
+        {"click id:12\ntype 0\nkey Escape", "80 200 ", -240},
+        {"click id:12\ntype 0\nkey Enter", "1 1 ", -1.2}, // what can be seen
+        {"click id:12\nkey ctrl+a\ntype 100\nclick id:27", "100 100 ", -120},
+        {"click id:14\nkey Enter", "100 100 ", 120}, // the computed one stays
+        {"click id:15\nanswer menu=Auto", "100 100 ", -120},
+        {"click id:14\nkey ctrl+a\ntype 70", "100 100 ", 70}, // OK takes what is being typed
+    };
+    for (const auto& c : cases) {
+        edit(&text(), std::string(c.script) + "\nclick id:1");
+        EXPECT_EQ(sizes(), c.sizes) << c.script;
+        EXPECT_NEAR(text().attrAt(1)->leadingForDisplay(), c.leading, 1e-9) << c.script;
+    }
+}
+
+TEST_F(TextDialog, NewText)
+{
+    const std::string before = state();
+    edit(nullptr, "type x\nclick id:2");
+    edit(nullptr, "click id:1"); // nothing to show
+    EXPECT_EQ(state(), before);
+    EXPECT_EQ(undoSteps(), 0);
+
+    last.lastFontUsed = "Liberation Sans";
+    edit(nullptr, "type \"A b\"\nclick id:10\nkey ctrl+Enter");
+    EXPECT_EQ(scene.objectCount(), 2);
+    EXPECT_EQ(scene.selectionCount(), 2);
+    EXPECT_STREQ(text().attrAt(0)->name, "Liberation Sans");
+    EXPECT_EQ(text().attrAt(0)->alignment, AlignCenter);
+    edit(nullptr, "type c\nkey ctrl+Enter");
+    EXPECT_TRUE(scene.textBlockAt(1)->centerTextBlock) << "as the one before";
+}
+
+TEST_F(TextDialog, OpensWhereItWasClosed)
+{
+    last.dialogX = 60, last.dialogY = 70, last.dialogWidth = 640, last.dialogHeight = 330;
+    for (int i = 0; i < 3; i++) {
+        edit(nullptr, "click id:2");
+        EXPECT_EQ(last.dialogX, 60);
+        EXPECT_EQ(last.dialogY, 70);
+        EXPECT_EQ(last.dialogWidth, 640);
+        EXPECT_EQ(last.dialogHeight, 330);
+    }
+    last.dialogX = -5000, last.dialogWidth = -1, last.dialogHeight = 1000000;
+    edit(nullptr, "click id:2");
+    EXPECT_EQ(last.dialogX, 0);
+}
+
+TEST_F(TextDialog, AsksAndTells)
+{
+    typeText("ab", textAttr("Liberation Sans", 80), false);
+    scene.objectAt(1)->transform().setRotation({0, 30, 0});
+    const std::string before = state();
+    edit(&text(), "type x\nclick id:1\nanswer \"Cancel Edits\"\nexpect \"*may reset the orientation of some "
+                  "characters*\" last box\nclick id:2");
+    EXPECT_EQ(state(), before);
+    edit(&text(), "type x\nclick id:1\nanswer \"Keep Edits\"");
+    EXPECT_EQ(text().charCount(), 1);
+
+    std::strcpy(text().attrAt(0)->name, "Gone Bold");
+    edit(&text(), "answer ok\nexpect \"*This text uses fonts*Missing fonts: Gone Bold*\" last box\nclick id:2");
+    EXPECT_STREQ(text().attrAt(0)->name, "Gone Bold");
+    edit(&text(), "answer ok\nclick id:1");
+    EXPECT_STREQ(text().attrAt(0)->name, TextAttr().name);
+}
