@@ -15,6 +15,8 @@
 #include <functional>
 #include <string>
 
+#include <sys/resource.h>
+
 struct BenchWork {
     std::function<void()> work;
     std::function<void()> prepare = nullptr; // before every single run of the work, untimed
@@ -30,13 +32,23 @@ struct FigureBenchmark {
     FigureBenchmark(const char* name, const char* unit, double aim, std::function<double()> measure);
 };
 
-// The processor time that a piece of work takes, that of other threads of the process with it
+// Of the programs that this one has started and waited for
+inline double secondsOfChildren()
+{
+    rusage used{};
+    getrusage(RUSAGE_CHILDREN, &used);
+    return double(used.ru_utime.tv_sec + used.ru_stime.tv_sec) +
+           double(used.ru_utime.tv_usec + used.ru_stime.tv_usec) / 1e6;
+}
+
+// The processor time that a piece of work takes, that of other threads and programs with it
 template <class Work>
 double secondsOf(const Work& work)
 {
     const std::clock_t start = std::clock();
+    const double children = secondsOfChildren();
     work();
-    return double(std::clock() - start) / CLOCKS_PER_SEC;
+    return double(std::clock() - start) / CLOCKS_PER_SEC + secondsOfChildren() - children;
 }
 
 // Keeps the compiler from leaving out work whose result nobody reads.

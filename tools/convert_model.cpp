@@ -11,6 +11,8 @@
 #include "own_settings.h"
 #include "platform/own.h"
 
+#include <algorithm>
+#include <cctype>
 #include <cstdio>
 #include <filesystem>
 #include <memory>
@@ -22,13 +24,17 @@ static const char* const projectExtension = ".qvp";
 
 static bool read(const fs::path& file, const qvFileSpec::IllustratorOptions& options)
 {
+    std::string extension = file.extension();
+    std::transform(extension.begin(), extension.end(), extension.begin(), ::tolower);
     const std::string path = plat::fromLinux(fs::absolute(file).c_str());
     VolmoObjectManager& objects = *getApp()->objectManager;
-    if (file.extension() == projectExtension)
+    if (extension == projectExtension)
         return !getApp()->sceneManager->loadScene(path.c_str(), false, false, false, false);
-    if (file.extension() == ".ai" || file.extension() == ".eps")
+    if (extension == ".ai" || extension == ".eps")
         return !objects.importIllustrator(path.c_str(), options, false);
-    return !objects.importModel(path.c_str(), modelFormatOf(path.c_str()), false, 1);
+    if (modelFormatOf(extension.c_str()) < 0)
+        return !std::fprintf(stderr, "%s: this kind of file can't be read.\n", file.c_str());
+    return !objects.importModel(path.c_str(), modelFormatOf(extension.c_str()), false, 1);
 }
 
 static bool write(const fs::path& file, const qvFileSpec::ExportOptions& options)
@@ -39,7 +45,9 @@ static bool write(const fs::path& file, const qvFileSpec::ExportOptions& options
     if (file.extension() == projectExtension) {
         qvFileSpec project(path.c_str());
         result = getApp()->sceneManager->saveProject(project, false);
-    } else
+    } else if (modelFormatOf(path.c_str()) < 0)
+        return !std::fprintf(stderr, "%s: this kind of file can't be written.\n", file.c_str());
+    else
         result = getApp()->objectManager->exportObjectsTo(path.c_str(), options);
     if (result == NoCurrentObject)
         std::fprintf(stderr, "There are no objects.\n");

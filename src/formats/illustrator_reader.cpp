@@ -326,6 +326,7 @@ void AIParser::curveTo(const Vec2& handle1, const Vec2& handle2, const Vec2& end
     if (m_ignorePath)
         return;
     Curve2& curve = newCurve(Curve2::Bezier);
+    curve.points.reserve(4);
     for (const Vec2& p : {handle1, handle2, end})
         curve.appendPoint(p.x, p.y);
     m_point = end;

@@ -173,6 +173,32 @@ int VolmoObjectManager::importModelFile(SceneX* scene, FilePath* path, int* form
     return readModels(options.format, file.path(), *scene, objects);
 }
 
+static Vec3 centreOf(const Box3& box)
+{
+    return Vec3(box.xmin + box.xmax, box.ymin + box.ymax, box.zmin + box.zmax) * 0.5;
+}
+
+static bool haveCommonPoints(const Box3& a, const Box3& b)
+{
+    return a.xmin <= b.xmax && b.xmin <= a.xmax && a.ymin <= b.ymax && b.ymin <= a.ymax && a.zmin <= b.zmax &&
+           b.zmin <= a.zmax;
+}
+
+void takeMesh(ObjectP& model, ObjectP& read, bool sameFile)
+{
+    const Box3 before = model.geometryBounds(FinalQuality), now = read.geometryBounds(FinalQuality);
+    model.replaceGeometry(read);
+    if (sameFile && haveCommonPoints(before, now))
+        return;
+    const Vec3 way = centreOf(before) - centreOf(now);
+    for (PackedVertex& v : model.customMesh().vertices) {
+        v.x += float(way.x);
+        v.y += float(way.y);
+        v.z += float(way.z);
+    }
+    model.meshChanged();
+}
+
 int VolmoObjectManager::replaceModelFile()
 {
     if (!currentObject())
@@ -194,7 +220,7 @@ int VolmoObjectManager::replaceModelFile()
     if (!first)
         return NoUsablePath;
     recordUndoChangeOne(model, true);
-    model->replaceGeometry(*first);
+    takeMesh(*model, *first, false);
     model->setFileType(format);
     model->setModelPath(path);
     model->setOrigName(first->origName());

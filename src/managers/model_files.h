@@ -4,12 +4,17 @@
 #include "core/array.h"
 
 class DAGNode;
+class ObjectP;
 class SceneMember;
 
 int modelFormatOf(const char* path); // an ObjectFileFormat, by the extension; -1 for an unknown one
 
 // -1, too, for a format that can't be read. The new members are added to `created`.
 int readModelFile(int format, const char* path, DAGNode& parent, Array<SceneMember*>& created);
+
+// The model gets the other one's shape in its own place. What was read from the same file again has changed in some
+// part only: that is left where it lies, unless all of it has gone elsewhere.
+void takeMesh(ObjectP& model, ObjectP& read, bool sameFile);
 
 struct NewObjects {
     Array<SceneMember*> objects;

@@ -64,7 +64,7 @@ static int reloadModel(ObjectP& model, const char* path, ModelSource& source)
     if (!read)
         return -1;
     recordUndoChangeOne(&model, true);
-    model.replaceGeometry(*read);
+    takeMesh(model, *read, true);
     model.setModelPath(path);
     return 0;
 }

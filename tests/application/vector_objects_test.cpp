@@ -1,5 +1,8 @@
 // Logos from Illustrator files, from the dialog to undo.
+#include "app/prefs.h"
 #include "application.h"
+#include "core/file.h"
+#include "core/folders.h"
 #include "managers/object_manager.h"
 #include "managers/undo.h"
 #include "modeling/extruded_object.h"
@@ -83,6 +86,29 @@ TEST_F(VectorObjects, OpenedWithColoursAndTakenBackInOneStep)
     ASSERT_EQ(scene.objectCount(), 3);
     EXPECT_EQ(place(), opened);
     EXPECT_GT(object().geometry(PreviewQuality)->polygonCount(), 0);
+}
+
+TEST_F(VectorObjects, TheUsersEdgesAreBevels)
+{
+    VolmoPrefs& prefs = *test.app->prefs;
+    FilePath folder;
+    userDocumentsPath(folder, productFolder, nullptr, true);
+    folder.createSubfolder("Custom Edges");
+    folder.append("Custom Edges");
+    for (const char* name : {"wave.ai", "notes.txt"}) {
+        FilePath path = folder;
+        path.append(name);
+        AFile file(path);
+        ASSERT_EQ(file.openWrite(), 0);
+        const std::string text =
+            "%!PS-Adobe-3.0\n%%EndSetup\n" + layer("Soft", "0 100 m\n20 50 l\n0.2 0.1 l\nS\n") + layer("Empty", "");
+        file.write(text.data(), *name == 'w' ? int(text.size()) : 12);
+    }
+    prefs.rebuildUserEdgeStyles();
+    EXPECT_EQ(prefs.userEdgeStyles->profileCount(), 1);
+    Profile* bevel = manager.bevelProfileForMenuIndex(&scene, 0);
+    EXPECT_STREQ(bevel->name(), "wave.ai:Soft");
+    EXPECT_EQ(bevel->inputOutline()->contours[0].curves[0].point(0).y, 0) << "it runs from the front to the back";
 }
 
 TEST_F(VectorObjects, LayersReloadedAndReplacedInPlace)
