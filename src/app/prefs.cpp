@@ -101,15 +101,26 @@ void VolmoPrefs::rebuildUserEdgeStyles()
 
 // ---- Animation presets
 
+// Made when it is missing, like the one around it
+static FilePath presetFolder(const char* kind)
+{
+    FilePath folder;
+    userDocumentsPath(folder, productFolder, nullptr, true);
+    for (const char* name : {uiString(presetFolderText), kind}) {
+        folder.createSubfolder(name);
+        folder.append(name);
+    }
+    return folder;
+}
+
 void userPresetPath(const char* kindFolder, const char* fileName, FilePath& out)
 {
     char name[256];
     std::snprintf(name, sizeof name, "%s", fileName);
     out = FilePath();
-    if (!plainFileName(name))
+    if (!plainFileName(name) || name[0] == '.') // such files are hidden
         return;
-    userDocumentsPath(out, productFolder, uiString(presetFolderText), true);
-    out.append(kindFolder);
+    out = presetFolder(kindFolder);
     out.append(name);
 }
 
@@ -117,12 +128,7 @@ void listUserPresets(const char* kindFolder, Array<String>& names)
 {
     if (!getApp()->trackManager)
         return;
-    FilePath folder;
-    userDocumentsPath(folder, productFolder, nullptr, true);
-    for (const char* name : {uiString(presetFolderText), kindFolder}) {
-        folder.createSubfolder(name);
-        folder.append(name);
-    }
+    const FilePath folder = presetFolder(kindFolder);
     Array<String> found;
     listFolder(folder, found);
     names.clear();

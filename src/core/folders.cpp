@@ -152,3 +152,9 @@ bool copyFile(const char* source, const char* target)
         takeExecuteRights(target, source);
     return true;
 }
+
+// A file must not replace itself: it would keep its old spelling.
+bool renameFile(const char* from, const char* to)
+{
+    return strcasecmp(from, to) ? MoveFileEx(from, to, MOVEFILE_REPLACE_EXISTING) : MoveFile(from, to);
+}

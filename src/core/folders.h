@@ -26,7 +26,8 @@ std::unique_ptr<FilePath> nthFolderEntry(const char* folder, int n);
 
 // Deleting removes a link, never what it leads to. Paths may have any length.
 void deleteFolderContents(const char* folder);
-int deleteFileOrFolder(const char* path); // 0
+int deleteFileOrFolder(const char* path);          // 0
+bool renameFile(const char* from, const char* to); // the target goes, unless only the case of its name changes
 
 bool canWriteFolder(const char* folder); // whether files can be made and deleted there
 

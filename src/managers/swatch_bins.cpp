@@ -86,9 +86,7 @@ int VolmoSceneManager::renameSwatchFile(SwatchKind kind, const char* oldName, co
     FilePath from, to;
     swatchPath(kind, oldName, from);
     swatchPath(kind, newName, to);
-    // When only the case changes, the file must not replace itself: it would keep its old spelling.
-    const bool isMoved = strcasecmp(from, to) ? MoveFileEx(from, to, MOVEFILE_REPLACE_EXISTING) : MoveFile(from, to);
-    return isMoved ? 0 : -1;
+    return renameFile(from, to) ? 0 : -1;
 }
 
 // Files are found whatever their case, but another preset's file must stay.

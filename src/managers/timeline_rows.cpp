@@ -84,6 +84,15 @@ int VolmoTrackManager::firstSelectedRowIndex(bool single) const
     return trackControlAt(i) ? i : -1;
 }
 
+VolmoTrackControl* VolmoTrackManager::soleSelectedRow() const
+{
+    const int first = firstSelectedRowIndex(true);
+    for (int i = first + 1; trackControlAt(i); i++)
+        if (trackControlAt(i)->isSelected())
+            return nullptr;
+    return trackControlAt(first);
+}
+
 VolmoTrackControl* VolmoTrackManager::firstSelectedTrack(int* row) const
 {
     const int i = firstSelectedRowIndex(false);

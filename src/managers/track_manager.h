@@ -102,6 +102,7 @@ public:
     Row* trackControlOf(SceneMember* member,
                         int* row) const;          // the number also without a timeline; -1: none
     int firstSelectedRowIndex(bool single) const; // single: the only row counts as selected
+    Row* soleSelectedRow() const;                 // null when none or several are selected
     Row* firstSelectedTrack(int* row = nullptr) const;
     void selectTrackRows(Row* row, bool extend);
     void selectObjectsOfSelectedTracks(SceneMember* primary);
@@ -130,6 +131,7 @@ public:
     void selectCurrentSegmentElements(); // the objects in it
 
     // ---- Editing segments. `last` is the last frame, but frameAfter the one behind it.
+    static constexpr int frameLimit = 10'000'000;                           // no frame lies behind it
     int insertPose(Row* row, int first, int last, int source, bool select); // -1: it doesn't fit
     int insertTransition(Row* row, int first, int last);
     // Kind: 0 pose, 1 transition. The source lends its settings; null: none. -1: nothing was inserted.
@@ -181,6 +183,8 @@ public:
     void listPresetFiles(const char* folder, Array<String>& names) const;
 
 private:
+    bool applyPresetTrack(Row& row, const AnimTrack& preset);
+
     struct SegmentDrag;
     std::shared_ptr<SegmentDrag> m_drag; // null: none
     std::vector<int> m_snapPoints;

@@ -2,13 +2,17 @@
 #include "application.h"
 #include "member_text.h"
 #include "play.h"
+#include "text_files.h"
 
 #include "anim/anim_globals.h"
 #include "anim/anim_track.h"
+#include "anim/anim_transition.h"
+#include "app/prefs.h"
 #include "managers/track_manager.h"
 #include "managers/undo.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
+#include "ui/loops.h"
 #include "views/track_timeline.h"
 
 #include <gtest/gtest.h>
@@ -213,4 +217,285 @@ TEST_F(Timeline, NoPoseIsLostInAnyDrag)
             }
         }
     }
+}
+
+// ---- Names and buttons
+
+TEST_F(Timeline, RowsAreDraggedByTheirNames)
+{
+    addTrack("Camera Track", "P0-0", AnimTrack::CameraTrack);
+    for (int i = 1; i < 30; i++)
+        addTrack(std::to_string(i).c_str(), "P0-9");
+    timeline.setFrame({0, 0, 1016, 29 + 16 + 1 + 5 * 19});
+    ASSERT_EQ(timeline.visibleRowCount(), 5);
+    const auto order = [&](int first, int last) {
+        std::string out;
+        for (int i = first; i <= last; i++) {
+            EXPECT_EQ(&timeline.trackControl(i)->track, tracks.trackAt(i));
+            out += std::string(tracks.trackAt(i)->name()) + " ";
+        }
+        return out;
+    };
+    // A held pointer goes on scrolling while the program's own loop runs.
+    addStep("close", [] { endModal(); });
+    const auto play = [&](const std::string& script) { ::play([&] { runModal(window); }, script + "close"); };
+    const std::string below = point(name, 135), above = point(name, 22);
+
+    play("press" + beside(2, name) + "move" + below + "wait 8000\n");
+    EXPECT_EQ(timeline.firstVisibleRow(), 25);
+    const std::string before27 = point(name, 29 + 2 * 19 + 3);
+    play("move" + before27 + "release" + before27);
+    EXPECT_EQ(order(1, 3) + order(24, 28), "1 3 4 25 26 2 27 28 ");
+
+    play("wait 600\npress" + beside(26, name) + "move" + above + "wait 8000\nrelease" + above); // above the camera's
+    EXPECT_EQ(order(0, 3) + order(25, 27), "Camera Track 2 1 3 25 26 27 ");
+    EXPECT_EQ(undoCount(), 2);
+
+    for (const std::string& nowhere : {beside(2, name), beside(1, 300)}) // on itself, and beside the names
+        play(drag(beside(2, name), nowhere));
+    play(drag(beside(0, name), beside(3, name)));
+    EXPECT_EQ(order(0, 3), "Camera Track 2 1 3 ");
+    EXPECT_EQ(undoCount(), 2);
+}
+
+TEST_F(Timeline, ButtonsAreSweptOver)
+{
+    addTrack("Camera Track", "P0-0", AnimTrack::CameraTrack);
+    for (int i = 1; i < 13; i++)
+        addTrack(std::to_string(i).c_str(), "P0-9");
+    const auto states = [&](int AnimTrack::*field) {
+        std::string out;
+        for (int i = 0; const AnimTrack* track = tracks.trackAt(i); i++)
+            out += char('0' + track->*field);
+        return out;
+    };
+    play("press" + beside(2, eye) + "move" + beside(6, eye) + "move" + beside(11, eye) + "release" + beside(11, eye));
+    EXPECT_EQ(states(&AnimTrack::vis), "0011111111110");
+    play("wait 600\npress" + beside(12, solo) + "move" + beside(0, solo) + "release" + beside(0, solo));
+    EXPECT_EQ(states(&AnimTrack::solo), "1011111111110");                  // neither hidden ones nor the camera
+    play("wait 600\nclick" + beside(1, solo) + "click" + beside(1, solo)); // ghost, off
+    EXPECT_EQ(states(&AnimTrack::solo), "1111111111110");
+    play("wait 600\npress" + beside(0, lock) + "move" + beside(1, lock) + "release" + beside(1, lock));
+    EXPECT_EQ(states(&AnimTrack::lock), "0011111111111");
+    EXPECT_EQ(undoCount(), 5);
+}
+
+TEST_F(Timeline, NamesAndLabelsAreKept)
+{
+    VolmoTrackControl& a = addTrack("A", "P0-29 T30-59 P60-89");
+    VolmoTrackControl& b = addTrack("B", "P0-29");
+    const std::string longName(200, 'x');
+    const struct {
+        std::string typed, leave;
+        const char* name;
+    } names[] = {
+        {"Title", "key Enter", "Title"},
+        {"Say \\\"hi\\\"", "click" + beside(1, name), "Say _hi_"},
+        {longName, "click" + at(b, 50), longName.c_str()},
+        {"B", "key Enter\nanswer ok", longName.c_str()}, // is taken
+        {"Other", "key Escape", longName.c_str()},
+    };
+    int undos = 0;
+    for (const auto& c : names) {
+        const std::string old = a.track.name();
+        play("wait 600\ndouble" + beside(0, name) + "type \"" + c.typed + "\"");
+        tracks.setCurrentTime(10); // the scene is playing
+        timeline.redrawRows();
+        play(c.leave);
+        EXPECT_STREQ(a.track.name(), c.name);
+        EXPECT_EQ(undoCount(), undos += old != c.name);
+    }
+
+    const AnimTrackSegment& segment = *a.track.segment(1);
+    play("wait 600\ndouble" + at(a, 40) + "type \"Fly \\\"in\\\"\"\nclick" + beside(1, name));
+    EXPECT_STREQ(segment.description, "Fly 'in'");
+    play("wait 600\ndouble" + at(a, 40) + "type \"gone\"\nkey Escape");
+    EXPECT_STREQ(segment.description, "Fly 'in'");
+    EXPECT_EQ(undoCount(), undos + 1);
+    play("wait 600\ndouble" + at(a, 40) + "type \"new\"");
+    tracks.clearRange(&a, 0, 100); // the segment goes while its label is being typed
+    play("key Enter");
+    EXPECT_EQ(text(a), "");
+}
+
+// ---- What the track manager does with rows and segments
+
+TEST_F(Timeline, RepairLeavesOneTransitionInEachGap)
+{
+    const struct {
+        const char *before, *after;
+        bool isNews; // moving the ends of a transition isn't
+    } cases[] = {
+        {"P0-29 P40-59", "P0-29 T30-39 P40-59", true},
+        {"T0-9 P10-19 T20-29", "P10-19", true},
+        {"P0-9 T10-14 T15-30 P31-40", "P0-9 T10-30 P31-40", true},
+        {"P0-9 T12-40 P50-59", "P0-9 T10-49 P50-59", false},
+        {"P0-9 T10-29 P30-39", "P0-9 T10-29 P30-39", false},
+    };
+    for (const auto& c : cases) {
+        VolmoTrackControl& row = addTrack("Row", c.before);
+        EXPECT_EQ(tracks.repairSegments(), c.isNews) << c.before;
+        EXPECT_EQ(text(row), c.after);
+        EXPECT_FALSE(tracks.repairSegments());
+        timeline.removeRow(row);
+    }
+}
+
+TEST_F(Timeline, AnotherFrameRateLeavesNeitherGapNorOverlap)
+{
+    const VolmoTrackControl& row = addTrack("Row", "P0-0 T1-28 P29-30 T31-31 P32-61 T62-100 P101-101");
+    for (const double factor : {24 / 30.0, 15 / 24.0, 30 / 15.0}) {
+        tracks.scaleAllSegments(factor);
+        for (int i = 1; i < row.track.segmentCount(); i++)
+            EXPECT_EQ(row.track.segment(i)->frameStart, row.track.segment(i - 1)->lastFrame() + 1) << text(row);
+    }
+    EXPECT_EQ(row.track.segmentCount(), 7);
+}
+
+TEST_F(Timeline, SegmentsAreInsertedFlippedAndDeleted)
+{
+    VolmoTrackControl& row = addTrack("Row", "P0-9 T10-29 P30-49");
+    EXPECT_EQ(tracks.insertPose(&row, 5, 20, -1, false), -1);
+    EXPECT_EQ(tracks.insertPose(&row, 60, 69, 0, true), 0);
+    EXPECT_EQ(selection(), " 0:3*");
+    row.track.segment(0)->setDescription("First");
+
+    tracks.updateSegmentSelection(row.segmentControl(0), true, false, false);
+    EXPECT_EQ(tracks.flipSegments(), -1); // a single one
+    tracks.updateSegmentSelection(row.segmentControl(2), true, true, false);
+    EXPECT_EQ(tracks.flipSegments(), 0);
+    EXPECT_EQ(text(row), "P0-19 T20-39 P40-49 P60-69");
+    EXPECT_STREQ(row.track.segment(2)->description, "First");
+
+    tracks.updateSegmentSelection(row.segmentControl(1), true, false, false);
+    tracks.deleteSelectedSegments(); // a transition alone stays
+    EXPECT_EQ(text(row), "P0-19 T20-39 P40-49 P60-69");
+    tracks.updateSegmentSelection(row.segmentControl(2), true, false, false);
+    tracks.deleteSelectedSegments();
+    EXPECT_EQ(text(row), "P0-19 T20-59 P60-69");
+    tracks.clearRange(&row, 10, 30);
+    EXPECT_EQ(text(row), "P60-69");
+}
+
+TEST_F(Timeline, RowsAreSelectedInRanges)
+{
+    for (int i = 0; i < 8; i++)
+        addTrack("Row", "P0-9 T10-9 T10-19 P20-29");
+    const auto selected = [&] {
+        std::string out;
+        for (int i = 0; timeline.trackControl(i); i++)
+            out += timeline.trackControl(i)->isSelected() ? std::to_string(i) : "";
+        return out;
+    };
+    const struct {
+        int row;
+        bool extend;
+        const char* rows;
+    } cases[] = {{5, false, "5"}, {6, true, "56"}, {3, true, "3456"}, {4, true, "34"}, {1, false, "1"}};
+    for (const auto& c : cases) {
+        tracks.selectTrackRows(timeline.trackControl(c.row), c.extend);
+        EXPECT_EQ(selected(), c.rows);
+    }
+
+    VolmoTrackControl* row = timeline.trackControl(2);
+    tracks.updateSegmentSelection(row->segmentControl(0), true, false, false);
+    for (const char* expected : {" 2:2*", " 2:3*", ""}) { // those without frames are passed over
+        tracks.selectNextSegment(row, false);
+        EXPECT_EQ(selection(), expected);
+    }
+}
+
+// ---- Presets
+
+TEST_F(Timeline, PresetsAreAppliedToOtherTracks)
+{
+    const char* folder = "Object Animations";
+    VolmoTrackControl& source = addTrack("Source", "P10-19 T20-49 P50-59");
+    auto& transition = static_cast<AnimTransition&>(*source.track.segment(1));
+    transition.sequence.overlap = 30;
+    transition.setDescription("Fly \"in\"");
+    tracks.selectTrackRows(&source, false);
+    play([&] { EXPECT_EQ(tracks.saveAnimationPreset("Flight", folder), 0); }, "answer Track\n");
+    Array<String> names;
+    tracks.listPresetFiles(folder, names);
+    ASSERT_EQ(names.count(), 1);
+
+    VolmoTrackControl& row = addTrack("Row", "P100-109");
+    tracks.selectTrackRows(&row, false);
+    tracks.storeCurrentFrame(50);
+    EXPECT_EQ(tracks.loadAnimationPreset("Flight", folder), 0);
+    EXPECT_EQ(text(row), "P50-59 T60-89 P90-99 P100-109");
+    EXPECT_EQ(static_cast<AnimTransition&>(*row.track.segment(1)).sequence.overlap, 30);
+    EXPECT_STREQ(row.track.segment(1)->description, "Fly 'in'");
+
+    const struct {
+        double frame;
+        const char *answer, *result;
+    } overlaps[] = {
+        {110, "", "P50-59 T60-89 P90-99 P100-109 P110-119 T120-149 P150-159"},
+        {20, "Cancel", "P50-59 T60-89 P90-99 P100-109 P110-119 T120-149 P150-159"},
+        {20, "Scale", "P20-25 T26-43 P44-49"},
+        {0, "Clear", "P0-9 T10-39 P40-49"},
+    };
+    for (const auto& c : overlaps) {
+        tracks.storeCurrentFrame(c.frame);
+        play([&] { tracks.loadAnimationPreset("Flight", folder); },
+             *c.answer ? std::string("answer ") + c.answer + "\n" : "");
+        EXPECT_EQ(text(row).substr(0, std::strlen(c.result)), c.result) << c.frame;
+    }
+}
+
+TEST_F(Timeline, DamagedPresetsChangeNothing)
+{
+    const char* folder = "Object Animations";
+    VolmoTrackControl& row = addTrack("Row", "P10-19 T20-49 P50-59");
+    tracks.selectTrackRows(&row, false);
+    play([&] { tracks.saveAnimationPreset("Good", folder); }, "answer Track\n");
+    FilePath good, bad;
+    userPresetPath(folder, "Good", good);
+    userPresetPath(folder, "Bad", bad);
+    const std::string preset = TextFiles::read(plat::toLinux(good));
+    std::string newer = preset;
+    newer.replace(newer.find("4.0"), 3, "4.5");
+    tracks.storeCurrentFrame(200);
+    for (const std::string& damaged : {std::string("garbage"), std::string(), newer,
+                                       preset.substr(0, preset.size() / 2), preset.substr(0, preset.size() - 20)}) {
+        TextFiles::write(plat::toLinux(bad), damaged);
+        for (const bool replace : {false, true}) {
+            play([&] { EXPECT_NE(tracks.loadAnimationPreset("Bad", folder, replace), 0); }, "answer ok\n");
+            EXPECT_EQ(text(row), "P10-19 T20-49 P50-59");
+        }
+    }
+    EXPECT_EQ(tracks.renamePreset(folder, "Good", "../Good"), -1);
+    EXPECT_EQ(tracks.renamePreset(folder, "Good", "GOOD"), 0);
+    EXPECT_EQ(tracks.renamePreset(folder, "GOOD", "Bad"), 0);
+    Array<String> names;
+    tracks.listPresetFiles(folder, names);
+    ASSERT_EQ(names.count(), 1);
+    EXPECT_EQ(TextFiles::read(plat::toLinux(bad)), preset);
+}
+
+TEST_F(Timeline, SettingsOfASegmentArePresetsToo)
+{
+    VolmoTrackControl& row = addTrack("Row", "P0-9 T10-29 P30-39 T40-49 P50-59");
+    auto &first = static_cast<AnimTransition&>(*row.track.segment(1)),
+         &second = static_cast<AnimTransition&>(*row.track.segment(3));
+    first.sequence.clumps = 3;
+    first.path.bowAmount = 40;
+    first.action.actionType = AnimPathAction::SpinY;
+    tracks.updateSegmentSelection(row.segmentControl(1), true, false, false);
+    EXPECT_EQ(tracks.savePosePreset(&row, "Pose"), -1); // it is none
+    EXPECT_EQ(tracks.saveTransitionPreset(&row, "Way"), 0);
+    EXPECT_EQ(tracks.savePathActionPreset(&row, "Spin"), 0);
+    tracks.updateSegmentSelection(row.segmentControl(3), true, false, false);
+    EXPECT_EQ(tracks.loadTransitionPreset(&row, "Way"), 0);
+    EXPECT_EQ(tracks.loadPathActionPreset(&row, "Spin"), 0);
+    EXPECT_EQ(tracks.loadPathActionPreset(&row, "None"), -1);
+    FilePath spin;
+    userPresetPath("Path Action Presets", "Spin", spin);
+    TextFiles::write(plat::toLinux(spin), "garbage");
+    play([&] { EXPECT_EQ(tracks.loadPathActionPreset(&row, "Spin"), -1); }, "answer ok\n");
+    EXPECT_EQ(second.sequence.clumps, 3);
+    EXPECT_EQ(second.path.bowAmount, 40);
+    EXPECT_EQ(second.action.actionType, AnimPathAction::SpinY);
 }
