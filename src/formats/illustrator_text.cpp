@@ -175,16 +175,17 @@ bool IllustratorText::readStreams(std::string& out)
     return out.size() > before;
 }
 
-// Of the present line; reads on as far as that needs.
+// Of the present line; reads on as far as that needs. What is longer can't be an operator, and might fill the memory.
 size_t IllustratorText::findLineEnd()
 {
+    constexpr size_t longestLine = 1 << 24;
     for (size_t searched = 0;;) {
         const auto found = std::find_if(m_text.begin() + ptrdiff_t(m_position + searched), m_text.end(),
                                         [](char c) { return c == '\r' || c == '\n'; });
         if (found != m_text.end())
             return size_t(found - m_text.begin());
         searched = m_text.size() - m_position;
-        if (!readOn())
+        if (searched > longestLine || !readOn())
             return m_text.size();
     }
 }

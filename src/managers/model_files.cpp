@@ -2,11 +2,10 @@
 
 #include "app/app.h"
 #include "app/prefs.h"
+#include "app/ui_strings.h"
 #include "core/feedback.h"
 #include "core/temporarily.h"
-#include "app/ui_strings.h"
 #include "formats/model_formats.h"
-#include "managers/camera_manager.h"
 #include "managers/object_file.h"
 #include "managers/object_manager.h"
 #include "managers/panel_calls.h"
@@ -134,7 +133,8 @@ static int readModels(int format, const char* path, SceneX& scene, Members& obje
     if (!result && objects.count())
         return 0;
     char message[400];
-    const char* name = modelFormatOf(path) < 0 ? "" : formats[format].name;
+    const bool isKnown = format >= 0 && format < int(std::size(formats));
+    const char* name = isKnown ? formats[format].name : "Unknown";
     std::snprintf(message, sizeof message, uiString(result ? unreadableText : noObjectsText), name);
     attentionBox(message);
     for (SceneMember* object : objects)

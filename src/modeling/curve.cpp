@@ -177,8 +177,9 @@ int Curve2::removeDuplicatePoints()
 {
     const int n = points.count();
     if (type == Bezier) {
-        if (n == 0 || distance(point(0), point(n - 1)) >= Near || (n > 1 && distance(point(0), point(1)) >= Near))
-            return 0;
+        for (int i = 0; i < n; i++) // a loop may have only one handle that stands out
+            if (distance(point(0), point(i)) >= Near)
+                return 0;
         reset();
         return n;
     }

@@ -83,6 +83,7 @@ TEST(IllustratorReader, WhatBecomesAnOutline)
         {Default, "#n\n#N\n(N) *", "Object 1:B1, Object 2:B1"},
         {Default, named + "#n\n#N\n#f\nq\n#n\nQ\n#n" + end, "Object 1:F1, Object 2:B1"},
         {Whole, "#f\n#s\nu\n#S\nU\nu\nU\n#B", "Input 1:B4"},
+        {Default, "0 0 m\n10 20 0 0 v\nf\n0 0 m\n0 0 0 0 v\nf", "Object 1:F1, Object 2:F0"}, // a leaf, and nothing
         // Groups and compound paths
         {Default, groups, "Group 1:F2, Object 1:F2, Object 2:B1"},
         {Ungrouped, groups, "Object 1:F1, Object 2:S1, Object 3:F2, Object 4:B1"},
