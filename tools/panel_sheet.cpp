@@ -6,14 +6,24 @@
 #include "each_object.h"
 #include "layout_check.h"
 #include "own_settings.h"
+#include "panels/material_dialogs.h"
 #include "panels/panel_table.h"
 #include "panels/value_dialog.h"
 #include "platform/own.h"
 #include "platform/script.h"
+#include "scene/image_map.h"
+#include "scene/material.h"
 
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
+
+static void editLines(MaterialX::Style style)
+{
+    MaterialX& material = *new MaterialX(currentScene(), "lines");
+    material.style = style;
+    VolmoMaterialOptionsDialog(material).run();
+}
 
 static const struct {
     const char* name;
@@ -34,6 +44,9 @@ static const struct {
          int millimetres = 35;
          askFocalLength(nullptr, millimetres);
      }},
+    {"wireframe options", [] { editLines(MaterialX::WIREFRAME); }},
+    {"hidden line options", [] { editLines(MaterialX::HIDDENLINE); }},
+    {"texture options", [] { VolmoTextureOptionsDialog(*new ImageMap(currentScene(), "movie")).run(); }},
 };
 
 static std::filesystem::path folder;

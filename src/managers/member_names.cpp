@@ -6,6 +6,7 @@
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
 #include "views/frame_manager.h"
+#include "views/style.h"
 
 #include <cstdio>
 #include <cstring>
@@ -63,6 +64,23 @@ bool checkNewName(char name[256], SwatchKind kind)
         if (name == typed)
             return false;
     }
+}
+
+bool renamePreset(VolmoStyle& preset, SwatchKind kind, const std::string& typed)
+{
+    const std::string before = preset.name();
+    if (typed.empty() || typed == before)
+        return false;
+    char name[256];
+    std::snprintf(name, sizeof name, "%s", typed.c_str());
+    // Files are found whatever the case, so its own would count as another one.
+    if ((strcasecmp(name, before.c_str()) && !checkNewName(name, kind)) || !preset.rename(name))
+        return false;
+    VolmoSceneManager& scenes = *getApp()->sceneManager;
+    if (preset.binRow() >= 0)
+        scenes.renameSwatchFile(kind, before.c_str(), preset.name());
+    scenes.saveSwatchBin(kind, &preset, false);
+    return true;
 }
 
 void groupTagName(int n, char out[256])

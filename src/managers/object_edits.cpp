@@ -253,17 +253,20 @@ static bool mayReplaceMaterials(int part)
     return alertBox(app.frameManager ? app.frameManager->frameWindow : nullptr, question, "Yes", "No") == 1;
 }
 
-bool VolmoObjectManager::setPartMaterialOfSelection(int part, const NamedRef& material)
+bool VolmoObjectManager::setPartMaterialsOfSelection(const std::vector<PartMaterial>& parts)
 {
     const Array<Object*> objects = selection();
-    if (part < 0 || part >= partCount || !objects.count())
+    if (parts.empty() || !objects.count())
         return false;
     const auto isDressedAlike = [&](Object* object) { return objects[0]->sameMaterials(1, *object); };
-    if (!std::all_of(objects.begin() + 1, objects.end(), isDressedAlike) && !mayReplaceMaterials(part))
-        return false;
+    const bool asks = !std::all_of(objects.begin() + 1, objects.end(), isDressedAlike);
+    for (const PartMaterial& change : parts)
+        if (change.part < 0 || change.part >= partCount || (asks && !mayReplaceMaterials(change.part)))
+            return false;
     recordMaterialOwners(objects);
-    for (Object* object : objects)
-        setMaterial(*object, part, material);
+    for (const PartMaterial& change : parts)
+        for (Object* object : objects)
+            setMaterial(*object, change.part, change.material);
     return true;
 }
 

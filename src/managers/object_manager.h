@@ -10,6 +10,8 @@
 #include "scene/globals.h"
 #include "ui/file_spec.h"
 
+#include <vector>
+
 class DAGNode;
 class FilePath;
 class MaterialX;
@@ -72,7 +74,16 @@ public:
     // ---- Materials and styles
     const NamedRef* partMaterial(int part) const;                             // of the current object; null without one
     bool setPartMaterial(Object& object, int part, const NamedRef& material); // part 0 to 5, else false
-    bool setPartMaterialOfSelection(int part, const NamedRef& material);      // false: the user refused, too
+    struct PartMaterial {
+        int part;
+        const NamedRef& material;
+    };
+    // One step for all parts. False: there is nothing to change, or the user refused one of them, and all stays.
+    bool setPartMaterialsOfSelection(const std::vector<PartMaterial>& parts);
+    bool setPartMaterialOfSelection(int part, const NamedRef& material)
+    {
+        return setPartMaterialsOfSelection({{part, material}});
+    }
     void resetPartMaterials();
     void resetProfileProperties();
     // Hands an edit of the current style in the profile editor on to the other selected ones. Kind: 1 front, 2 back

@@ -3,12 +3,15 @@
 #include "app/app.h"
 #include "modeling/extrusion_style.h"
 #include "panels/light_panel.h"
+#include "panels/material_panel.h"
 #include "panels/object_panel.h"
 #include "panels/output_panel.h"
+#include "panels/palette_panel.h"
 #include "panels/preview_panel.h"
 #include "panels/profile_panel.h"
 #include "views/frame_manager.h"
 #include "views/light_style.h"
+#include "views/material_style.h"
 
 static qvPanelChild* openPanel(PanelId panel)
 {
@@ -53,7 +56,7 @@ void bringForward(PanelId panel)
 
 void panelsTakeScene()
 {
-    for (PanelId panel : {ProfilePanel, LightPanel, PreviewPanel})
+    for (PanelId panel : {ProfilePanel, MaterialPanel, LightPanel, PreviewPanel})
         if (qvPanelChild* child = openPanel(panel))
             child->refresh(0);
 }
@@ -62,6 +65,8 @@ void panelsTakeScene()
 
 void clearStylePanels()
 {
+    if (auto* materials = openPanel<VolmoMaterialPanel>(MaterialPanel))
+        materials->clearEditedStyle();
     if (auto* lights = openPanel<VolmoLightPanel>(LightPanel))
         lights->releaseStyle();
 }
@@ -169,26 +174,69 @@ bool namesAndNotesShown()
 
 // ---- 6 Material Editor
 
-VolmoStyle* editedMaterial()
+static VolmoMaterialPanel* materials()
 {
-    return nullptr;
+    return openPanel<VolmoMaterialPanel>(MaterialPanel);
 }
 
-void showMaterial(VolmoStyle*) {}
-void showStyleName() {}
-void reloadMaterial() {}
+VolmoStyle* editedMaterial()
+{
+    return materials() ? materials()->style() : nullptr;
+}
+
+void showMaterial(VolmoStyle* style)
+{
+    if (materials())
+        materials()->setMaterialStyle(static_cast<VolmoMaterialStyle*>(style));
+}
+
+void showStyleName()
+{
+    if (materials())
+        materials()->showStyleName();
+}
+
+void reloadMaterial()
+{
+    if (materials())
+        materials()->reloadMaterial();
+}
 
 // ---- 7 Material Palette
 
-VolmoStyle* paletteStyle(int)
+static VolmoPalettePanel* palette()
 {
-    return nullptr;
+    return openPanel<VolmoPalettePanel>(PalettePanel);
 }
 
-void setPaletteStyle(int, VolmoStyle*) {}
-void showPaletteStyle(int, VolmoStyle*) {}
-void swapPalette() {}
-void resetPalette() {}
+VolmoStyle* paletteStyle(int dock)
+{
+    return palette() ? palette()->entry(dock) : nullptr;
+}
+
+void setPaletteStyle(int dock, VolmoStyle* style)
+{
+    if (palette())
+        palette()->setEntry(dock, style);
+}
+
+void showPaletteStyle(int dock, VolmoStyle* style)
+{
+    if (palette())
+        palette()->showEntry(dock, style);
+}
+
+void swapPalette()
+{
+    if (palette())
+        palette()->swapSelected();
+}
+
+void resetPalette()
+{
+    if (palette())
+        palette()->resetSelected();
+}
 
 // ---- 9 Light Editor
 

@@ -9,6 +9,7 @@
 #include "scene/light.h"
 #include "scene/scene.h"
 #include "ui/device.h"
+#include "ui/float_color.h"
 #include "views/light_style.h"
 
 #include <cstring>
@@ -142,8 +143,7 @@ void VolmoLightPanel::showLight()
     }
     setOrbitLight(m_index);
     controls.fill(*shown, settings);
-    const ColorF& color = shown->getColor();
-    controls.find<qvColorControl>(Color)->setColor({int(color.r * 65535), int(color.g * 65535), int(color.b * 65535)});
+    controls.find<qvColorControl>(Color)->setColor(toUiColor(shown->getColor()));
     controls.show(NoShadows, hasShadow && !renderSettings().shadows);
     if (!hasShadow)
         controls.show(CastsShadow, false);
@@ -208,13 +208,10 @@ void VolmoLightPanel::editColor()
 {
     LightX* const edited = light();
     const qvColor& chosen = controls.find<qvColorControl>(Color)->color();
-    const ColorF color(float(chosen.red()) / 65535, float(chosen.green()) / 65535, float(chosen.blue()) / 65535, 1);
-    const ColorF before = edited ? edited->getColor() : color;
-    const auto isSame = [](float a, float b) { return int(a * 65535) == int(b * 65535); };
-    if (isSame(color.r, before.r) && isSame(color.g, before.g) && isSame(color.b, before.b))
+    if (!edited || chosen == toUiColor(edited->getColor()))
         return; // the chooser was cancelled
     recordUndoChangeOne(edited, true);
-    edited->setColor(color);
+    edited->setColor(toColorF(chosen));
     afterEdit(Edit::Done);
 }
 

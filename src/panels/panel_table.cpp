@@ -1,8 +1,11 @@
 #include "panels/panel_table.h"
 
+#include "panels/forces_panel.h"
 #include "panels/light_panel.h"
+#include "panels/material_panel.h"
 #include "panels/object_panel.h"
 #include "panels/output_panel.h"
+#include "panels/palette_panel.h"
 #include "panels/preview_panel.h"
 #include "panels/profile_panel.h"
 
@@ -13,12 +16,12 @@ const PanelRow panelTable[PanelCount] = {
     {"Animation Controls", "Animation Controls", 950, 71, true, true, nullptr},
     {"Objects", "Objects", 325, 520, true, true, makePanel<VolmoObjectPanel>},
     {"Object Style Swatches", "Object Style Swatches", 316, 415, false, false, nullptr},
-    {"Material Editor", "Material Editor", 325, 268, true, true, nullptr},
-    {"Material Palette", "Material Palette", 302, 160, true, true, nullptr},
+    {"Material Editor", "Material Editor", 325, 268, true, true, makePanel<VolmoMaterialPanel>},
+    {"Material Palette", "Material Palette", 302, 190, true, true, makePanel<VolmoPalettePanel>},
     {"Material Swatches", "Material Swatches", 316, 415, false, false, nullptr},
     {"Light Editor", "Light Editor", 325, 268, true, true, makePanel<VolmoLightPanel>},
     {"Light Swatches", "Light Swatches", 316, 415, false, false, nullptr},
     {"Lighting Style Swatches", "Lighting Style Swatches", 316, 415, false, false, nullptr},
     {"Profile Viewer", "Profile Viewer", 0, 0, false, false, makePanel<VolmoProfilePanel>},
-    {"Forces", "Forces", 180, 360, false, true, nullptr},
+    {"Forces", "Forces", 180, 360, false, true, makePanel<VolmoForcesPanel>},
 };

@@ -1,0 +1,177 @@
+// The Material Editor, as a user works with it.
+#include "panels/material_panel.h"
+
+#include "managers/material_manager.h"
+#include "managers/object_manager.h"
+#include "panel_undo.h"
+#include "panels/material_dialogs.h"
+#include "scene/image_map.h"
+#include "scene/primitive_object.h"
+#include "views/material_style.h"
+
+#include <fstream>
+
+namespace
+{
+
+struct MaterialEditor : TestApplication {
+    MaterialX& material() const { return *panel.style()->material(); }
+
+    TestDialog window{{0, 0, 325, 268}};
+    VolmoMaterialPanel panel{{0, 0, 325, 268}, &window};
+};
+
+}
+
+TEST(MaterialPanel, EachActionIsOneStep)
+{
+    MaterialEditor editor;
+    const struct {
+        const char* script;
+        int steps;
+    } cases[] = {
+        {"click id:14 10 16", 0}, // on the handle
+        {"drag id:14 10 16 60 16 3", 1},
+        {"hold Shift\ndrag id:12 60 16 90 16 3\nlet Shift", 1},
+        {"drag id:11 60 16 90 16 3\ndrag id:11 90 16 60 16 3", 2},
+        {"answer color=255,0,0 ok\nclick id:5", 1},
+        {"answer cancel\nclick id:5", 0},
+        {"click id:34", 1},
+        {"click id:32", 0}, // is chosen
+        {"click id:1\ntype \"Brass\"\nkey Enter", 1},
+        {"click id:1\ntype \"Brass\"\nkey Escape", 0},
+        {"click id:1\nkey Tab", 0},
+        {"click id:9\nclick id:3", 0}, // no image to use
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.script);
+        EXPECT_EQ(stepsRecordedBy(editor, c.script), c.steps);
+        editor.panel.reloadMaterial();
+    }
+}
+
+// What becomes of a material when the editor goes on to another one
+TEST(MaterialPanel, KeepsWhatWouldBeMissed)
+{
+    const char* const edit = "drag id:14 10 16 60 16 3";
+    const std::string leave = "choose id:2 \"New Material\"\n";
+    const struct {
+        std::string script;
+        bool worn, stays, inBin;
+    } cases[] = {
+        {leave, false, false, false},
+        {edit + ("\n" + leave) + "expect \"*permanently removed*\" text active\nanswer No", false, false, false},
+        {edit + ("\n" + leave) + "answer Yes", false, true, true},
+        {edit + ("\n" + leave), true, true, false},
+        {leave, true, true, false},
+        {edit + std::string("\nchoose id:2 \"Save Material To Bin\"\n") + leave, false, true, true},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.script);
+        MaterialEditor editor;
+        const std::string name = editor.material().name();
+        if (c.worn) {
+            editor.scene().select(ObjectP::makeSphere(&editor.scene(), "ball", 50));
+            editor.app->objectManager->setPartMaterialOfSelection(0, editor.material().ref());
+        }
+        play(c.script);
+        clearUndoHistory(&editor.scene()); // which keeps members, too
+        editor.app->sceneManager->updateScene();
+        const MaterialX* left = editor.scene().findMaterial(name.c_str());
+        ASSERT_EQ(left && left != &editor.material(), c.stays);
+        const VolmoStyle* preset = left ? editor.app->materialManager->styleForMaterial(*left) : nullptr;
+        EXPECT_EQ(preset && preset->binRow() >= 0, c.inBin);
+    }
+}
+
+TEST(MaterialPanel, WellsTakeImagesThatCanBeRead)
+{
+    MaterialEditor editor;
+    const char red[] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 24, 0, 0, 0, '\xFF'}; // one pixel
+    std::ofstream(editor.folder / "red.tga", std::ios::binary).write(red, sizeof red);
+    std::ofstream(editor.folder / "broken.tga") << "no picture";
+    const std::string choose = "click id:20\nanswer folder=" + editor.folder.string() + " type=3 file=";
+    const auto imageName = [&] {
+        const ImageMap* map = editor.material().getBumpMap();
+        return map ? std::filesystem::path(plat::toLinux(map->getImagePath()->text())).filename().string() : "";
+    };
+
+    play("drag id:13 66 16 90 16 3\nexpect \"*select a Bump Map*\" text active\nanswer OK");
+    EXPECT_GT(editor.material().getBumpDepth(), 0);
+    play(choose + "red.tga ok\nexpect \"pixel 255 0 0\" pixel id:20 18 16");
+    EXPECT_EQ(imageName(), "red.tga");
+    EXPECT_TRUE(editor.panel.style()->isMapEnabled(MaterialX::BumpMap));
+    play(choose + "broken.tga ok\nexpect \"*Unable to open*\" text active\nanswer OK\n"
+                  "expect \"pixel 255 0 0\" pixel id:20 18 16");
+    EXPECT_EQ(imageName(), "red.tga");
+    play("click id:22");
+    EXPECT_FALSE(editor.panel.style()->isMapEnabled(MaterialX::BumpMap));
+    play("click id:20\nanswer cancel\nchoose id:2 \"Clear Map\"");
+    EXPECT_EQ(imageName(), "");
+    editor.app->sceneManager->undo();
+    EXPECT_EQ(imageName(), "red.tga");
+}
+
+TEST(MaterialPanel, ShadingsEnableWhatTheyShow)
+{
+    MaterialEditor editor;
+    const struct {
+        const char *label, *disabled;
+    } cases[] = {
+        {"Standard Color", "10 19 23 27 31 39 "},
+        {"Absolute Color", "10 11 12 13 15 16 18 19 20 22 23 27 28 30 31 39 "},
+        {"Cartoon Color", "10 19 23 27 31 39 "},
+        {"Matte Color", "5 6 7 9 10 11 12 13 14 15 16 18 19 20 22 23 24 26 27 28 30 31 39 "},
+        {"Hidden Line", "10 19 23 27 31 "},
+    };
+    for (const auto& c : cases) {
+        play(std::string("click \"text:") + c.label + "\"");
+        std::set<int> disabled;
+        for (const qvWindow* child : editor.panel.children())
+            if (const auto* control = dynamic_cast<const qvControl*>(child); control && control->isDisabled())
+                disabled.insert(control->childId());
+        std::string ids;
+        for (const int id : disabled)
+            ids += std::to_string(id) + " ";
+        EXPECT_EQ(ids, c.disabled) << c.label;
+    }
+}
+
+// Presets may go while the panel shows them.
+TEST(MaterialPanel, GoesOnWithoutItsPreset)
+{
+    MaterialEditor editor;
+    editor.app->materialManager->styles.deleteAll();
+    play("click id:1\ntype \"Brass\"\nkey Enter\nclick id:3\ndrag id:14 10 16 60 16 3");
+    EXPECT_NEAR(editor.material().getTransparency(), 0.44, 0.1) << "of a new material";
+}
+
+TEST(MaterialPanel, DialogsSetLinesAndMovies)
+{
+    MaterialEditor editor;
+    MaterialX& material = editor.material();
+    material.setLineWidth2(7);
+    play("click \"text:Hidden Line\"\nclick id:39\ntype \"3\"\nclick id:4\nclick id:5\n"
+         "click id:6\nanswer color=255,0,0 ok\nclick text:OK");
+    EXPECT_EQ(material.getLineWidth(), 3);
+    EXPECT_EQ(material.getLineWidth2(), 7);
+    EXPECT_FALSE(material.getRespondToLighting());
+    EXPECT_TRUE(material.getUseHiddenFillMaterial());
+    EXPECT_EQ(material.getHiddenFillColor().g, 0);
+    play("click id:39\ntype \"999\"\nclick text:Cancel");
+    EXPECT_EQ(material.getLineWidth(), 3);
+    play("click id:39\ntype \"999\"\nkey Enter");
+    EXPECT_EQ(material.getLineWidth(), 20);
+
+    ImageMap movie(&editor.scene(), "movie");
+    movie.startTime = 1.005; // between two frames
+    const auto edit = [&](const char* script) {
+        VolmoTextureOptionsDialog dialog(movie);
+        play([&] { dialog.run(); }, script);
+        return movie.startTime;
+    };
+    EXPECT_EQ(edit("click \"text:Hold Last Frame\"\nclick text:OK"), 1.005);
+    EXPECT_TRUE(movie.holdLastFrame);
+    EXPECT_EQ(edit("type \"soon\"\nclick text:OK"), 1.005);
+    EXPECT_EQ(edit("type \"2:00\"\nkey Enter"), 2);
+}
