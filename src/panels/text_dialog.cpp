@@ -17,6 +17,7 @@
 #include <string>
 
 static constexpr int barWidth = 16, textTop = 100;
+static constexpr int okText = 5, cancelText = 7, centerText = 24, unusableFontText = 33; // of the interface
 static constexpr int acrossStep = 10, downStep = 20; // pixels for one position of a scroll bar
 
 // ---- The attributes that are typed, each with its menu of usual values
@@ -43,7 +44,7 @@ struct VolmoTextDialog::NumberRow {
 
 const VolmoTextDialog::NumberRow VolmoTextDialog::numberRows[] = {
     {12, 26, 272, 5, 45, 1, 4, sizes, &VolmoTextEdit::sizeOfSelection, &VolmoTextEdit::setSize},
-    {14, 27, 272, 25, 45, 1, 4, leadings, &VolmoTextEdit::leadingOfSelection, &VolmoTextEdit::setLeading},
+    {LeadingField, 27, 272, 25, 45, 1, 4, leadings, &VolmoTextEdit::leadingOfSelection, &VolmoTextEdit::setLeading},
     {16, 28, 272, 45, 45, 1, 10, spacings, &VolmoTextEdit::spacingOfSelection, &VolmoTextEdit::setSpacing},
     {24, 32, 272, 65, 45, 1, 10, kernings, &VolmoTextEdit::kerningOfSelection, &VolmoTextEdit::setKerning},
     {18, 29, 425, 5, 72, 1, 5, scales, &VolmoTextEdit::widthScaleOfSelection, &VolmoTextEdit::setWidthScale},
@@ -98,9 +99,9 @@ VolmoTextDialog::VolmoTextDialog(TextBlock* block, const char* fontName, bool ce
                                pictureButton(firstAlignment + AlignRight, 97, 30, 342, 341),
                                pictureButton(firstAlignment + AlignJustify, 122, 30, 1085, 1086),
                                pictureButton(firstAlignment + AlignJustifyAll, 147, 30, 1202, 1203),
-                               check(CenterOption, 10, 50, uiString(24), centre).sized(200, 17),
-                               button(Ok, 0, 5, uiString(5)).sized(60, 20),
-                               button(Cancel, 0, 30, uiString(7)).sized(60, 20)};
+                               check(CenterOption, 10, 50, uiString(centerText), centre).sized(200, 17),
+                               button(Ok, 0, 5, uiString(okText)).sized(60, 20),
+                               button(Cancel, 0, 30, uiString(cancelText)).sized(60, 20)};
     controls.add(*this, rows);
     auto& fonts = *controls.find<qvMenu>(FontMenu);
     VolmoTextManager::buildFontMenu(fonts);
@@ -184,7 +185,7 @@ void VolmoTextDialog::chooseFont(int place)
         m_edit->setFontName(font.faceName);
     } else {
         char message[512];
-        std::snprintf(message, sizeof message, uiString(33), font.menuName);
+        std::snprintf(message, sizeof message, uiString(unusableFontText), font.menuName);
         attentionBox(message, this);
         controls.find<qvMenu>(FontMenu)->setItemEnabledById(place + 1, false);
     }
@@ -214,7 +215,7 @@ void VolmoTextDialog::setNumber(const NumberRow& row, double value)
 {
     bool same;
     const double present = (m_edit.get()->*row.get)(&same);
-    const bool staysAutomatic = row.values.data() == leadings && present < 0 && value == automatic;
+    const bool staysAutomatic = row.id == LeadingField && present < 0 && value == automatic;
     if (!same || (hundredths(present) != hundredths(value) && !staysAutomatic))
         (m_edit.get()->*row.set)(value);
     showAttributes();
@@ -253,7 +254,7 @@ void VolmoTextDialog::showAttributes()
 
     for (const NumberRow& row : numberRows) {
         const double value = (m_edit.get()->*row.get)(&same);
-        const bool isComputed = row.values.data() == leadings && value < 0;
+        const bool isComputed = row.id == LeadingField && value < 0;
         const std::string number =
             isComputed ? "(" + std::to_string(std::lround(-value)) + ")" : numberText(hundredths(value) / 100);
         controls.showText(row.id, same ? number.c_str() : "");

@@ -27,7 +27,7 @@ protected:
     bool accept() override;
 
 private:
-    enum Id { FontMenu = 3, CenterOption = 10, WidthMarker = 26, Text, AcrossBar, DownBar };
+    enum Id { FontMenu = 3, CenterOption = 10, LeadingField = 14, WidthMarker = 26, Text, AcrossBar, DownBar };
     static constexpr int firstAlignment = 4;
     struct NumberRow; // an attribute that is typed
     static const NumberRow numberRows[];

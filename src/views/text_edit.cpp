@@ -116,8 +116,9 @@ void VolmoTextEdit::select(int anchor, int caret)
 
 void VolmoTextEdit::followSelection()
 {
-    const int model = m_selection.length() ? m_selection.start() : std::max(m_selection.caret - 1, 0);
-    if (const TextAttr* attr = m_block->lineAttrAt(model))
+    const int start = m_selection.start();
+    const bool isFirst = m_selection.length() || !start; // else the one before the caret, but of the same paragraph
+    if (const TextAttr* attr = isFirst ? m_block->attrAt(start) : m_block->lineAttrAt(start - 1))
         m_typing = *attr;
 }
 

@@ -94,7 +94,8 @@ TEST_F(TextDialog, Numbers)
         {"click id:12\ntype 0\nkey Escape", "80 200 ", -240},
         {"click id:12\ntype 0\nkey Enter", "1 1 ", -1.2}, // what can be seen
         {"click id:12\nkey ctrl+a\ntype 100\nclick id:27", "100 100 ", -120},
-        {"click id:14\nkey Enter", "100 100 ", 120}, // the computed one stays
+        {"click id:12\nhold Enter\nhold Enter\nlet Enter", "100 100 ", -120}, // types nothing in the text
+        {"click id:14\nkey Enter", "100 100 ", 120},                          // the computed one stays
         {"click id:15\nanswer menu=Auto", "100 100 ", -120},
         {"click id:14\nkey ctrl+a\ntype 70", "100 100 ", 70}, // OK takes what is being typed
     };
@@ -103,6 +104,24 @@ TEST_F(TextDialog, Numbers)
         EXPECT_EQ(sizes(), c.sizes) << c.script;
         EXPECT_NEAR(text().attrAt(1)->leadingForDisplay(), c.leading, 1e-9) << c.script;
     }
+}
+
+TEST_F(TextDialog, LettersKeepTheirLook)
+{
+    typeText("abc", textAttr("Liberation Serif", 80), false);
+    const auto depths = [&] {
+        std::string depths;
+        for (int i = 0; i < scene.objectCount(); i++)
+            depths += numberText(scene.objectAt<ObjectX>(i)->style()->depth()) + " ";
+        return depths;
+    };
+    for (int i = 0; i < 3; i++)
+        scene.objectAt<ObjectX>(i)->style()->setDepth(10 * i + 5);
+    const std::string sans = std::to_string(VolmoTextManager::findFont("Liberation Sans") + 1);
+    edit(&text(), "click id:3\nanswer menu=" + sans + "\nclick id:1");
+    EXPECT_EQ(depths(), "5 15 25 ");
+    edit(&text(), "key Right\ntype d\nkey Home\nkey Delete\nclick id:1"); // "bcd": like its neighbour
+    EXPECT_EQ(depths(), "15 25 25 ");
 }
 
 TEST_F(TextDialog, NewText)

@@ -102,8 +102,8 @@ TEST_F(TextEdit, Undo)
         {"abc", "key ctrl+a\ntype x", {"abc"}},
         {"abc", "type d\nkey ctrl+a\ntype x", {"abcd", "abc"}},
         {"abc", "key Backspace\nkey Backspace", {"ab", "abc"}},
-        {"abc", "hold Backspace\nwait 1000\nlet Backspace", {"abc"}},
-        {"abc", "hold Space\nwait 1000\nlet Space", {"abc"}},
+        {"abc", "hold Backspace\nhold Backspace\nhold Backspace\nlet Backspace", {"abc"}},
+        {"abc", "hold Space\nhold Space\nhold Space\nlet Space", {"abc"}},
         // The newest five steps
         {"", "type \"a b c d e f g\"", {"a b c d e f", "a b c d e", "a b c d", "a b c", "a b"}},
         // A click is a step of its own, several are one.
