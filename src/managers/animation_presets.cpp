@@ -25,6 +25,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <tuple>
 
 static int refuse(const std::string& message)
 {
@@ -339,68 +340,64 @@ static int showSettings(VolmoTrackManager& tracks, VolmoTrackControl* row)
     return 0;
 }
 
+template <class Segment, class... Record>
+static int saveSettings(const VolmoTrackManager& tracks, VolmoTrackControl* row, PresetFolder folder, const char* name,
+                        Record Segment::*... record)
+{
+    Segment* segment = shownAs<Segment>(tracks, row);
+    return segment ? saveRecords(folder, name, {&(segment->*record)...}) : -1;
+}
+
+template <class Segment, class... Record>
+static int loadSettings(VolmoTrackManager& tracks, VolmoTrackControl* row, PresetFolder folder, const char* name,
+                        void (Segment::*... take)(const Record&))
+{
+    Segment* segment = shownAs<Segment>(tracks, row);
+    std::tuple<Record...> records;
+    const auto load = [&](Record&... record) { return loadRecords(folder, name, {&record...}); };
+    if (const int error = segment ? std::apply(load, records) : -1)
+        return error;
+    ((segment->*take)(std::get<Record>(records)), ...);
+    return showSettings(tracks, row);
+}
+
 int VolmoTrackManager::savePosePreset(Row* row, const char* name)
 {
-    auto* pose = shownAs<AnimPose>(*this, row);
-    return pose ? saveRecords(PosePresets, name, {&pose->settings}) : -1;
+    return saveSettings(*this, row, PosePresets, name, &AnimPose::settings);
 }
 
 int VolmoTrackManager::loadPosePreset(Row* row, const char* name)
 {
-    auto* pose = shownAs<AnimPose>(*this, row);
-    AnimPoseSettings settings;
-    if (const int error = pose ? loadRecords(PosePresets, name, {&settings}) : -1)
-        return error;
-    pose->applySettings(settings);
-    return showSettings(*this, row);
+    return loadSettings(*this, row, PosePresets, name, &AnimPose::applySettings);
 }
 
 int VolmoTrackManager::savePoseActionPreset(Row* row, const char* name)
 {
-    auto* pose = shownAs<AnimPose>(*this, row);
-    return pose ? saveRecords(PoseActionPresets, name, {&pose->action}) : -1;
+    return saveSettings(*this, row, PoseActionPresets, name, &AnimPose::action);
 }
 
 int VolmoTrackManager::loadPoseActionPreset(Row* row, const char* name)
 {
-    auto* pose = shownAs<AnimPose>(*this, row);
-    AnimPathAction action;
-    if (const int error = pose ? loadRecords(PoseActionPresets, name, {&action}) : -1)
-        return error;
-    pose->setPathAction(action);
-    return showSettings(*this, row);
+    return loadSettings(*this, row, PoseActionPresets, name, &AnimPose::setPathAction);
 }
 
 int VolmoTrackManager::saveTransitionPreset(Row* row, const char* name)
 {
-    auto* transition = shownAs<AnimTransition>(*this, row);
-    return transition ? saveRecords(TransitionPresets, name, {&transition->sequence, &transition->path}) : -1;
+    return saveSettings(*this, row, TransitionPresets, name, &AnimTransition::sequence, &AnimTransition::path);
 }
 
 int VolmoTrackManager::loadTransitionPreset(Row* row, const char* name)
 {
-    auto* transition = shownAs<AnimTransition>(*this, row);
-    AnimSequenceParams sequence;
-    AnimPath path;
-    if (const int error = transition ? loadRecords(TransitionPresets, name, {&sequence, &path}) : -1)
-        return error;
-    transition->setSequenceParams(sequence);
-    transition->setPath(path);
-    return showSettings(*this, row);
+    return loadSettings(*this, row, TransitionPresets, name, &AnimTransition::setSequenceParams,
+                        &AnimTransition::setPath);
 }
 
 int VolmoTrackManager::savePathActionPreset(Row* row, const char* name)
 {
-    auto* transition = shownAs<AnimTransition>(*this, row);
-    return transition ? saveRecords(PathActionPresets, name, {&transition->action}) : -1;
+    return saveSettings(*this, row, PathActionPresets, name, &AnimTransition::action);
 }
 
 int VolmoTrackManager::loadPathActionPreset(Row* row, const char* name)
 {
-    auto* transition = shownAs<AnimTransition>(*this, row);
-    AnimPathAction action;
-    if (const int error = transition ? loadRecords(PathActionPresets, name, {&action}) : -1)
-        return error;
-    transition->setPathAction(action);
-    return showSettings(*this, row);
+    return loadSettings(*this, row, PathActionPresets, name, &AnimTransition::setPathAction);
 }

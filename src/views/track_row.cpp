@@ -130,6 +130,11 @@ void VolmoTrackControl::layoutSegmentControls()
         segment->layOut();
 }
 
+bool VolmoTrackControl::containsPoint(const qvPoint& p) const
+{
+    return timeline.isTopmostAt(*this, p);
+}
+
 void VolmoTrackControl::setFrame(const qvRect& frame)
 {
     const bool resized = frame.width() != frameRect().width();

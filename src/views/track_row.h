@@ -38,6 +38,7 @@ public:
     void layoutSegmentControls();
 
     void setFrame(const qvRect& frame) override;
+    bool containsPoint(const qvPoint& p) const override;
     void onPaint() override;
     void onIdle() override;
     bool onMouseDown(qvEvent& event) override;

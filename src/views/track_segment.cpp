@@ -66,6 +66,11 @@ void VolmoTrackSegmentControl::layOut()
         setFrame(frame);
 }
 
+bool VolmoTrackSegmentControl::containsPoint(const qvPoint& p) const
+{
+    return row.timeline.isTopmostAt(*this, p);
+}
+
 void VolmoTrackSegmentControl::bringToTop()
 {
     SetWindowPos(handle(), HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);

@@ -36,6 +36,7 @@ public:
     };
     std::optional<Copying> copying;
 
+    bool containsPoint(const qvPoint& p) const override;
     void onPaint() override;
     bool onMouseDown(qvEvent& event) override;
     bool onMouseMove(qvEvent& event) override;

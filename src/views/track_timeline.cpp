@@ -313,6 +313,12 @@ void VolmoMultiTrackControl::rename(AnimTrack& track, const char* name)
 
 // ---- Places
 
+bool VolmoMultiTrackControl::isTopmostAt(const qvWindow& window, const qvPoint& p)
+{
+    const qvPoint there = window.mapPointTo(p, *topLevel());
+    return topLevel()->childAt(there.x(), there.y()) == &window;
+}
+
 int VolmoMultiTrackControl::frameNear(int x) const
 {
     const int current = int(tracks().currentFrame());

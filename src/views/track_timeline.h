@@ -45,6 +45,8 @@ public:
     void forgetSegment(const VolmoTrackSegmentControl& segment); // it is about to go
 
     // ---- Places, for presses and drags
+    // Segments and fields overlap: the pointer is in the topmost window alone. The point counts from that window.
+    bool isTopmostAt(const qvWindow& window, const qvPoint& p);
     int frameNear(int x) const;    // x on a row. The current frame attracts within 10 pixels
     int visibleRowAt(int y) const; // or the nearest one
     void scrollForDrag(int y);     // by a row when y lies beyond the visible ones, but not too fast

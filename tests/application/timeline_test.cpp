@@ -1,19 +1,12 @@
 // The rows of the timeline: segments, names and buttons, used with the mouse.
-#include "application.h"
-#include "member_text.h"
 #include "play.h"
 #include "text_files.h"
+#include "timeline_rows.h"
 
-#include "anim/anim_globals.h"
-#include "anim/anim_track.h"
 #include "anim/anim_transition.h"
 #include "app/prefs.h"
-#include "managers/track_manager.h"
 #include "managers/undo.h"
-#include "scene/primitive_object.h"
-#include "scene/scene.h"
 #include "ui/loops.h"
-#include "views/track_timeline.h"
 
 #include <gtest/gtest.h>
 
@@ -21,46 +14,16 @@
 #include <random>
 #include <set>
 
-// A window with nothing but the timeline. Each track holds an object.
-class Timeline : public testing::Test
+class Timeline : public testing::Test, protected TimelineRows
 {
 protected:
-    Timeline() : window({0, 0, 1016, 300}), timeline(qvRect(0, 0, 1016, 300), &window)
-    {
-        tracks.multiTrack = &timeline;
-        application.scene().animGlobals()->setVisibleFrameEnd(400);
-    }
-    ~Timeline() override { tracks.multiTrack = nullptr; }
-
-    // "P0-9 T10-29": a pose and a transition
-    VolmoTrackControl& addTrack(const char* name, const char* segments, int type = AnimTrack::ObjectTrack)
-    {
-        Array<SceneMember*> objects;
-        if (type == AnimTrack::ObjectTrack)
-            objects.append(new ObjectP(&application.scene(), "Sphere"));
-        AnimTrack* track = tracks.addTrack(name, objects, type, true, false, false);
-        VolmoTrackControl& row = *timeline.trackControl(application.scene().members(AnimTrackMember).indexOf(track));
-        char kind;
-        for (int first, last, n; std::sscanf(segments, " %c%d-%d%n", &kind, &first, &last, &n) == 3; segments += n)
-            tracks.insertSegment(&row, kind == 'P' ? PoseSegment : TransitionSegment, first, last, nullptr, false,
-                                 false);
-        return row;
-    }
-    static std::string text(const VolmoTrackControl& row)
-    {
-        std::string out;
-        for (const auto& s : row.track.segments)
-            out += (s->segmentKind() == PoseSegment ? " P" : " T") + std::to_string(s->frameStart) + "-" +
-                   std::to_string(s->lastFrame());
-        return out.empty() ? out : out.substr(1);
-    }
     // Where a script finds a frame of a row, or a column beside it
     std::string at(const VolmoTrackControl& row, int frame, int x = 1) const
     {
-        const qvPoint p = row.mapPointTo({row.frameSpanRect(frame, frame).left() + x, 10}, timeline);
+        const qvPoint p = row.mapPointTo({row.frameSpanRect(frame, frame).left() + x, 10}, *timeline);
         return point(p.x(), p.y());
     }
-    std::string beside(int row, int x) const { return point(x, 39 + 19 * (row - timeline.firstVisibleRow())); }
+    std::string beside(int row, int x) const { return point(x, 39 + 19 * (row - timeline->firstVisibleRow())); }
     static std::string point(int x, int y)
     {
         return " class:VolmoMultiTrackControl " + std::to_string(x) + " " + std::to_string(y) + "\n";
@@ -72,24 +35,19 @@ protected:
     int undoCount() const
     {
         int undos, redos;
-        getUndoRedoCounts(&application.scene(), undos, redos);
+        getUndoRedoCounts(&scene(), undos, redos);
         return undos;
     }
     // The selected segments of all rows; "*" marks the current one
     std::string selection() const
     {
         std::string out;
-        for (int i = 0; const VolmoTrackControl* row = timeline.trackControl(i); i++)
+        for (int i = 0; const VolmoTrackControl* row = timeline->trackControl(i); i++)
             for (int k = 0; k < row->segmentControlCount(); k++)
                 if (const VolmoTrackSegmentControl& s = *row->segmentControl(k); s.isSelected())
                     out += " " + std::to_string(i) + ":" + std::to_string(k) + (s.isCurrent() ? "*" : "");
         return out;
     }
-
-    TestApplication application;
-    VolmoTrackManager& tracks = *application.app->trackManager;
-    TestDialog window;
-    VolmoMultiTrackControl timeline;
 };
 
 static constexpr int eye = 15, solo = 35, lock = 55, name = 120; // columns
@@ -121,16 +79,32 @@ TEST_F(Timeline, ClicksSelectSegments)
     EXPECT_EQ(undoCount(), 0);
 
     play("wait 600\nhold Ctrl\nclick" + at(a, 70) + "let Ctrl\n");
-    EXPECT_EQ(application.scene().selectionCount(), 1);
+    EXPECT_EQ(scene().selectionCount(), 1);
     a.track.lock = 0;
     play(drag(at(a, 70), at(a, 170)));
     EXPECT_EQ(text(a), "P0-29 T30-59 P60-89 T90-119 P120-149");
 }
 
+// A camera's pose has one frame. It lies over its neighbours, which hold the mouse while the pointer is over them.
+TEST_F(Timeline, NarrowPosesCanBeHit)
+{
+    VolmoTrackControl& row = addTrack("Camera Track", "P0-0 T1-49 P50-50 T51-99 P100-100", AnimTrack::CameraTrack);
+    scene().animGlobals()->setVisibleFrameEnd(800);
+    timeline->layoutSegments();
+    for (int from : {40, 60}) {
+        play("move" + at(row, from) + "wait 600\nclick" + at(row, 50, 2));
+        EXPECT_EQ(selection(), " 0:2*");
+        play("wait 600\nclick" + at(row, 10));
+    }
+    play("wait 600\ndouble" + at(row, 50, 2) + "type \"ab\"\nmove" + at(row, 45) + "move" + at(row, 56) + "click" +
+         at(row, 56) + "type \"c\"\nkey Enter"); // a click into the text goes on typing
+    EXPECT_EQ(std::string(row.track.segment(2)->description).size(), 3u);
+}
+
 TEST_F(Timeline, SegmentsAreDragged)
 {
-    application.scene().animGlobals()->setVisibleFrameEnd(100); // 8 pixels for each
-    application.scene().animGlobals()->setFrameEnd(60);
+    scene().animGlobals()->setVisibleFrameEnd(100); // 8 pixels for each
+    scene().animGlobals()->setFrameEnd(60);
     addTrack("Row", "P0-9 T10-29 P30-39");
     const struct {
         const char* keys;
@@ -152,14 +126,14 @@ TEST_F(Timeline, SegmentsAreDragged)
     for (const auto& d : drags) {
         const int undos = undoCount();
         const std::string keys = d.keys;
-        const VolmoTrackControl& row = *timeline.trackControl(0); // undo makes it anew
+        const VolmoTrackControl& row = *timeline->trackControl(0); // undo makes it anew
         play((keys.empty() ? "" : "hold " + keys + "\n") +
              drag(at(row, d.from, d.pixels), at(row, d.to, d.morePixels)) + (keys.empty() ? "" : "let " + keys + "\n"));
         EXPECT_EQ(text(row), d.result) << keys << " from " << d.from << " to " << d.to;
         EXPECT_EQ(undoCount(), undos + (d.to != d.from));
         if (undoCount() > undos)
-            application.app->sceneManager->undo();
-        ASSERT_EQ(text(*timeline.trackControl(0)), "P0-9 T10-29 P30-39");
+            app->sceneManager->undo();
+        ASSERT_EQ(text(*timeline->trackControl(0)), "P0-9 T10-29 P30-39");
     }
 }
 
@@ -174,7 +148,7 @@ TEST_F(Timeline, NoPoseIsLostInAnyDrag)
     }
     const auto poses = [&](int row) {
         std::multiset<std::string> out;
-        for (const auto& segment : timeline.trackControl(row)->track.segments)
+        for (const auto& segment : timeline->trackControl(row)->track.segments)
             if (segment->segmentKind() == PoseSegment)
                 out.insert(segment->description);
         return out;
@@ -183,7 +157,7 @@ TEST_F(Timeline, NoPoseIsLostInAnyDrag)
     const auto upTo = [&](int n) { return int(random() % unsigned(n + 1)); };
     for (int i = 0; i < 400; i++) {
         const std::multiset<std::string> before[] = {poses(0), poses(1)};
-        const std::string old = text(*timeline.trackControl(0)) + " / " + text(*timeline.trackControl(1));
+        const std::string old = text(*timeline->trackControl(0)) + " / " + text(*timeline->trackControl(1));
         const int keys = upTo(7);
         const bool shift = keys == 6, alt = keys == 7;
         const auto somewhere = [&] { return point(200 + upTo(600), upTo(1) ? 39 : 58); };
@@ -202,8 +176,8 @@ TEST_F(Timeline, NoPoseIsLostInAnyDrag)
             const bool allThere = std::includes(after.begin(), after.end(), before[r].begin(), before[r].end());
             ASSERT_TRUE(alt ? allThere : after == before[r]) << old << "\n"
                                                              << script << "\n"
-                                                             << text(*timeline.trackControl(r));
-            const Array<std::unique_ptr<AnimTrackSegment>>& segments = timeline.trackControl(r)->track.segments;
+                                                             << text(*timeline->trackControl(r));
+            const Array<std::unique_ptr<AnimTrackSegment>>& segments = timeline->trackControl(r)->track.segments;
             for (int k = 0; k < segments.count(); k++) {
                 const AnimTrackSegment& s = *segments[k];
                 const bool isPose = s.segmentKind() == PoseSegment;
@@ -213,9 +187,38 @@ TEST_F(Timeline, NoPoseIsLostInAnyDrag)
                     (k == 0 || segments[k - 1]->lastFrame() + 1 == s.frameStart))
                     << old << "\n"
                     << script << "\n"
-                    << text(*timeline.trackControl(r));
+                    << text(*timeline->trackControl(r));
             }
         }
+    }
+}
+
+TEST_F(Timeline, UndoEndsADrag)
+{
+    addTrack("Row", "P0-29 T30-59 P60-89");
+    addTrack("Row", "P0-29");
+    tracks.recordUndo();
+    addStep("undo", [&] { app->sceneManager->undo(); });
+    const VolmoTrackControl& row = *timeline->trackControl(0);
+    const std::string to = at(row, 120);
+    play("press" + at(row, 70) + "move" + to + "undo\nmove" + to + "release" + to);
+    EXPECT_EQ(text(*timeline->trackControl(0)), "P0-29 T30-59 P60-89");
+    EXPECT_EQ(timeline->rowCount(), 2);
+}
+
+TEST_F(Timeline, WithShiftTheRulerMeetsTheSegments)
+{
+    const VolmoTrackControl& row = addTrack("Row", "P0-29 T30-59 P60-89");
+    const auto onRuler = [&](int frame) {
+        const qvPoint p = row.mapPointTo({row.frameSpanRect(frame, frame).left(), 0}, *timeline);
+        return point(p.x(), 15);
+    };
+    for (const char* keys : {"Shift", ""}) {
+        const std::string shift = keys;
+        play((shift.empty() ? "" : "hold Shift\n") + drag(onRuler(0), onRuler(57)) +
+             (shift.empty() ? "" : "let Shift\n"));
+        EXPECT_EQ(timeline->ruler().currentFrame(), shift.empty() ? 57 : 60);
+        play(drag(onRuler(timeline->ruler().currentFrame()), onRuler(0)));
     }
 }
 
@@ -226,12 +229,12 @@ TEST_F(Timeline, RowsAreDraggedByTheirNames)
     addTrack("Camera Track", "P0-0", AnimTrack::CameraTrack);
     for (int i = 1; i < 30; i++)
         addTrack(std::to_string(i).c_str(), "P0-9");
-    timeline.setFrame({0, 0, 1016, 29 + 16 + 1 + 5 * 19});
-    ASSERT_EQ(timeline.visibleRowCount(), 5);
+    timeline->setFrame({0, 0, 1016, 29 + 16 + 1 + 5 * 19});
+    ASSERT_EQ(timeline->visibleRowCount(), 5);
     const auto order = [&](int first, int last) {
         std::string out;
         for (int i = first; i <= last; i++) {
-            EXPECT_EQ(&timeline.trackControl(i)->track, tracks.trackAt(i));
+            EXPECT_EQ(&timeline->trackControl(i)->track, tracks.trackAt(i));
             out += std::string(tracks.trackAt(i)->name()) + " ";
         }
         return out;
@@ -242,7 +245,7 @@ TEST_F(Timeline, RowsAreDraggedByTheirNames)
     const std::string below = point(name, 135), above = point(name, 22);
 
     play("press" + beside(2, name) + "move" + below + "wait 8000\n");
-    EXPECT_EQ(timeline.firstVisibleRow(), 25);
+    EXPECT_EQ(timeline->firstVisibleRow(), 25);
     const std::string before27 = point(name, 29 + 2 * 19 + 3);
     play("move" + before27 + "release" + before27);
     EXPECT_EQ(order(1, 3) + order(24, 28), "1 3 4 25 26 2 27 28 ");
@@ -300,7 +303,7 @@ TEST_F(Timeline, NamesAndLabelsAreKept)
         const std::string old = a.track.name();
         play("wait 600\ndouble" + beside(0, name) + "type \"" + c.typed + "\"");
         tracks.setCurrentTime(10); // the scene is playing
-        timeline.redrawRows();
+        timeline->redrawRows();
         play(c.leave);
         EXPECT_STREQ(a.track.name(), c.name);
         EXPECT_EQ(undoCount(), undos += old != c.name);
@@ -337,7 +340,7 @@ TEST_F(Timeline, RepairLeavesOneTransitionInEachGap)
         EXPECT_EQ(tracks.repairSegments(), c.isNews) << c.before;
         EXPECT_EQ(text(row), c.after);
         EXPECT_FALSE(tracks.repairSegments());
-        timeline.removeRow(row);
+        timeline->removeRow(row);
     }
 }
 
@@ -383,8 +386,8 @@ TEST_F(Timeline, RowsAreSelectedInRanges)
         addTrack("Row", "P0-9 T10-9 T10-19 P20-29");
     const auto selected = [&] {
         std::string out;
-        for (int i = 0; timeline.trackControl(i); i++)
-            out += timeline.trackControl(i)->isSelected() ? std::to_string(i) : "";
+        for (int i = 0; timeline->trackControl(i); i++)
+            out += timeline->trackControl(i)->isSelected() ? std::to_string(i) : "";
         return out;
     };
     const struct {
@@ -393,11 +396,11 @@ TEST_F(Timeline, RowsAreSelectedInRanges)
         const char* rows;
     } cases[] = {{5, false, "5"}, {6, true, "56"}, {3, true, "3456"}, {4, true, "34"}, {1, false, "1"}};
     for (const auto& c : cases) {
-        tracks.selectTrackRows(timeline.trackControl(c.row), c.extend);
+        tracks.selectTrackRows(timeline->trackControl(c.row), c.extend);
         EXPECT_EQ(selected(), c.rows);
     }
 
-    VolmoTrackControl* row = timeline.trackControl(2);
+    VolmoTrackControl* row = timeline->trackControl(2);
     tracks.updateSegmentSelection(row->segmentControl(0), true, false, false);
     for (const char* expected : {" 2:2*", " 2:3*", ""}) { // those without frames are passed over
         tracks.selectNextSegment(row, false);

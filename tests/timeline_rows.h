@@ -1,0 +1,58 @@
+// The timeline alone in a window, without its panel. Each object track holds a sphere.
+#pragma once
+
+#include "application.h"
+
+#include "anim/anim_globals.h"
+#include "anim/anim_track.h"
+#include "managers/track_manager.h"
+#include "scene/primitive_object.h"
+#include "scene/scene.h"
+#include "ui/tabbed_window.h"
+#include "views/track_timeline.h"
+
+#include <cstdio>
+#include <string>
+
+struct TimelineRows : TestApplication {
+    TimelineRows()
+    {
+        window.create();
+        window.show();
+        timeline = std::make_unique<VolmoMultiTrackControl>(window.clientRect(), &window);
+        tracks.multiTrack = timeline.get();
+        scene().animGlobals()->setVisibleFrameEnd(400);
+        timeline->ruler().setViewEnd(400);
+    }
+    ~TimelineRows() { tracks.multiTrack = nullptr; }
+
+    // "P0-9 T10-29": a pose and a transition
+    VolmoTrackControl& addTrack(const char* name, const char* segments, int type = AnimTrack::ObjectTrack)
+    {
+        Array<SceneMember*> objects;
+        if (type == AnimTrack::ObjectTrack)
+            objects.append(new ObjectP(&scene(), "Sphere"));
+        const AnimTrack* track = tracks.addTrack(name, objects, type, true, false, false);
+        int i = 0;
+        while (tracks.trackAt(i) != track)
+            i++;
+        VolmoTrackControl& row = *timeline->trackControl(i);
+        char kind;
+        for (int first, last, n; std::sscanf(segments, " %c%d-%d%n", &kind, &first, &last, &n) == 3; segments += n)
+            tracks.insertSegment(&row, kind == 'P' ? PoseSegment : TransitionSegment, first, last, nullptr, false,
+                                 false);
+        return row;
+    }
+    static std::string text(const VolmoTrackControl& row)
+    {
+        std::string out;
+        for (const auto& s : row.track.segments)
+            out += (s->segmentKind() == PoseSegment ? " P" : " T") + std::to_string(s->frameStart) + "-" +
+                   std::to_string(s->lastFrame());
+        return out.empty() ? out : out.substr(1);
+    }
+
+    VolmoTrackManager& tracks = *app->trackManager;
+    qvTabbedWindow window{{0, 0, 1016, 300}, nullptr, "Timeline", qvWindow::Popup | qvWindow::Hidden};
+    std::unique_ptr<VolmoMultiTrackControl> timeline;
+};
