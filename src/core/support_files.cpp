@@ -27,12 +27,22 @@ static bool isLink(const char* path)
     return GetFileAttributes(path) & FILE_ATTRIBUTE_LINK;
 }
 
-// A target folder that was there keeps what it holds, unless `force` is set.
+static bool holdsFiles(const std::string& folder) // also in a folder within it
+{
+    Array<String> names;
+    listFolder(folder.c_str(), names);
+    return std::any_of(names.begin(), names.end(), [&](const String& name) {
+        const std::string path = folder + "\\" + name.cStr();
+        return !isFolder(path.c_str()) || isLink(path.c_str()) || holdsFiles(path);
+    });
+}
+
+// A target folder that holds files keeps them, unless `force` is set.
 static void copyFolder(const std::string& source, const std::string& target, bool force)
 {
-    const bool isNew = CreateDirectory(target.c_str(), nullptr);
-    if (!isNew && !force)
+    if (!isFolder(source.c_str()) || (!force && holdsFiles(target)))
         return;
+    CreateDirectory(target.c_str(), nullptr);
     Array<String> names;
     listFolder(source.c_str(), names);
     for (const String& name : names) {

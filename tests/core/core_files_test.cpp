@@ -259,6 +259,7 @@ TEST_F(Files, SupportDataAreInstalledAndReset)
     std::ofstream(shipped / "Quorvane Maps/Sky/blue") << "blue";
     std::ofstream(shipped / "Quorvane VMRX Prefs") << "new";
     make("settings/Quorvane/Quorvane VMRX Prefs", "set");
+    fs::create_directories(at(product + "Quorvane Maps/Sky")); // an earlier start found nothing to copy
 
     installSupportFiles("Product", false);
     EXPECT_EQ(contents(swatches + "red"), "missing"); // that folder was there
