@@ -2,9 +2,10 @@
 #pragma once
 
 #include "application.h"
-#include "extruded_scene.h"
 #include "managers/undo.h"
+#include "member_text.h"
 #include "play.h"
+#include "scene/scene.h"
 
 // Plays the script and answers how many steps it has recorded. Undoing them must bring back the scene as it was;
 // without a step nothing may have changed.
@@ -15,13 +16,17 @@ inline int stepsRecordedBy(const TestApplication& application, const std::string
         getUndoRedoCounts(&application.scene(), undo, redo);
         return undo;
     };
+    const auto text = [&] { // as it would be saved
+        application.scene().markUsedMembers();
+        return textOf(application.scene());
+    };
     clearUndoHistory(&application.scene());
-    const std::string before = sceneText(application.scene());
+    const std::string before = text();
     play(script);
     const int steps = stepCount();
-    EXPECT_EQ(sceneText(application.scene()) == before, steps == 0) << script;
+    EXPECT_EQ(text() == before, steps == 0) << script;
     while (stepCount())
         application.app->sceneManager->undo();
-    EXPECT_EQ(sceneText(application.scene()), before) << script;
+    EXPECT_EQ(text(), before) << script;
     return steps;
 }

@@ -5,6 +5,7 @@
 #include "managers/default_scene.h"
 #include "managers/preset_library.h"
 #include "managers/scene_manager.h"
+#include "managers/track_manager.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "modeling/profile_sequence.h"
@@ -62,8 +63,10 @@ inline Object* makeObject(ObjectKind kind, const char* name)
     }
     case ObjectKind::Flag:
         made = new FlagCluster(scene, name);
+        made->geometryBounds(PreviewQuality); // makes its parts
         break;
     }
     scene->select(made);
+    getApp()->trackManager->addTracksForOrphanObjects();
     return made;
 }

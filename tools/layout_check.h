@@ -72,7 +72,9 @@ private:
             const RECT& r = text.area;
             if (!target.visible.contains((r.left + r.right) / 2, (r.top + r.bottom) / 2))
                 continue;
-            if (isChoice(window, text.text)) // long names are cut there
+            // Long names are cut in menus. Signs like the degree are drawn in another encoding than they are measured.
+            if (isChoice(window, text.text) ||
+                std::any_of(text.text.begin(), text.text.end(), [](char c) { return c < 0; }))
                 continue;
             const int needed = window.measureText(text.text == flat ? title.c_str() : text.text.c_str(), true);
             if (needed > r.right - r.left + 1)

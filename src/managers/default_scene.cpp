@@ -32,6 +32,9 @@ Profile* libraryProfileInScene(SceneX* scene, int i)
         return nullptr;
     if (Profile* present = scene->findProfile(name))
         return present;
+    for (SceneMember* member : scene->members(ProfileMember)) // numbered, when something else has its name
+        if (auto* present = dynamic_cast<ProfileL*>(member); present && present->libraryIndex() == i)
+            return present;
     auto* profile = new ProfileL(scene, name);
     profile->setLibraryIndex(i);
     profile->loadOutline();

@@ -444,13 +444,18 @@ void showPlacement(Controls& controls, Object& object)
     controls.fill(object, placementSettings);
 }
 
+static void showHardAngle(Controls& controls, Object& object)
+{
+    const auto* solid = dynamic_cast<const ObjectP*>(&object);
+    if (object.hardShadingAngle < 0)
+        controls.showText(HardAngle, solid && isPrimitive(*solid) ? "AUTO" : "FILE");
+}
+
 void showObjectSettings(Controls& controls, Object& object)
 {
     showPlacement(controls, object);
     controls.fill(object, objectSettings);
-    auto* const solid = dynamic_cast<ObjectP*>(&object);
-    if (object.hardShadingAngle < 0)
-        controls.showText(HardAngle, solid && isPrimitive(*solid) ? "AUTO" : "FILE");
+    showHardAngle(controls, object);
     if (auto* extruded = dynamic_cast<ObjectX*>(&object)) {
         controls.fill(*extruded, extrudedSettings);
         if (Style* style = extruded->style())
@@ -460,7 +465,7 @@ void showObjectSettings(Controls& controls, Object& object)
             controls.fill(sequenceFrameCount, clockSettings);
         }
     }
-    if (solid && isPrimitive(*solid))
+    if (auto* solid = dynamic_cast<ObjectP*>(&object); solid && isPrimitive(*solid))
         showPrimitive(controls, *solid);
     if (auto* cloth = dynamic_cast<FlagCluster*>(&object))
         controls.fill(*cloth, flagSettings);
@@ -603,5 +608,9 @@ Edit applyObjectCommand(Controls& controls, const qvEvent& event)
     }
     if (id >= Meshing && id < PreviewSmoothness)
         return controls.apply(event, extrudedSettings, selected<ObjectX>(), record);
-    return controls.apply(event, objectSettings, selected<Object>(), record);
+    const std::vector<Object*> objects = selected<Object>();
+    const Edit edit = controls.apply(event, objectSettings, objects, record);
+    if (id == HardAngle && !objects.empty())
+        showHardAngle(controls, *objects[0]);
+    return edit;
 }

@@ -4,6 +4,7 @@
 #include "managers/material_manager.h"
 #include "managers/object_manager.h"
 #include "panel_undo.h"
+#include "scene/material.h"
 #include "scene/primitive_object.h"
 #include "views/style.h"
 
