@@ -15,9 +15,7 @@ namespace
 
 constexpr std::string_view blanks{" \t\r\n\f\0", 6};
 
-struct Reference {
-    int number = 0, generation = 0;
-};
+using ObjectNumber = int;
 
 std::string_view from(std::string_view text, size_t position)
 {
@@ -35,10 +33,12 @@ bool takeNumber(std::string_view& text, int& number)
     return true;
 }
 
-bool takeReference(std::string_view& text, Reference& reference)
+// "20 0 R": the second number tells nothing new.
+bool takeReference(std::string_view& text, ObjectNumber& reference)
 {
     std::string_view rest = text;
-    if (!takeNumber(rest, reference.number) || !takeNumber(rest, reference.generation))
+    int generation;
+    if (!takeNumber(rest, reference) || !takeNumber(rest, generation))
         return false;
     rest = from(rest, rest.find_first_not_of(blanks));
     if (!rest.starts_with('R'))
@@ -58,14 +58,14 @@ std::optional<int> numberBehind(std::string_view text, std::string_view key)
 }
 
 // Of a list, the first one.
-std::optional<Reference> referenceBehind(std::string_view text, std::string_view key)
+std::optional<ObjectNumber> referenceBehind(std::string_view text, std::string_view key)
 {
     for (size_t found; (found = text.find(key)) != text.npos;) {
         text = from(text, found + key.size());
         std::string_view value = from(text, text.find_first_not_of(blanks));
         if (value.starts_with('['))
             value.remove_prefix(1);
-        Reference reference;
+        ObjectNumber reference;
         if (takeReference(value, reference))
             return reference;
     }
@@ -94,8 +94,8 @@ public:
         text = from(text, found + word.size());
         if (!takeNumber(text, m_first) || !takeNumber(text, count))
             return;
-        for (Entry entry; count > 0 && takeNumber(text, entry.offset) && takeNumber(text, entry.generation); count--) {
-            m_entries.push_back(entry);
+        for (int offset, generation; count > 0 && takeNumber(text, offset) && takeNumber(text, generation); count--) {
+            m_offsets.push_back(offset);
             text = from(text, text.find_first_not_of(blanks));
             text = from(text, 1); // the letter tells whether it is in use
         }
@@ -105,27 +105,21 @@ public:
     std::string_view trailer() const { return m_trailer; }
 
     // From its number up to its end; empty when there is none. The first place of the table is never an object.
-    std::string_view object(const std::optional<Reference>& reference) const
+    std::string_view object(const std::optional<ObjectNumber>& reference) const
     {
-        const int64_t i = reference ? int64_t(reference->number) - m_first : 0;
-        if (i <= 0 || i >= int64_t(m_entries.size()) || m_entries[size_t(i)].generation != reference->generation)
-            return {};
-        return from(m_pdf, size_t(m_entries[size_t(i)].offset));
+        const int64_t i = reference ? int64_t(*reference) - m_first : 0;
+        return i > 0 && i < int64_t(m_offsets.size()) ? from(m_pdf, size_t(m_offsets[size_t(i)])) : std::string_view();
     }
-    std::string_view dictionary(const std::optional<Reference>& reference) const
+    std::string_view dictionary(const std::optional<ObjectNumber>& reference) const
     {
         const std::string_view text = object(reference);
         return text.substr(0, text.find("endobj"));
     }
 
 private:
-    struct Entry {
-        int offset = 0, generation = 0;
-    };
-
     std::string_view m_pdf, m_trailer;
     int m_first = 0;
-    std::vector<Entry> m_entries;
+    std::vector<int> m_offsets;
 };
 
 std::string_view firstPage(const ObjectTable& table)
@@ -141,7 +135,7 @@ std::string_view firstPage(const ObjectTable& table)
     return page;
 }
 
-std::optional<PrivateStream> findStream(const ObjectTable& table, Reference reference)
+std::optional<PrivateStream> findStream(const ObjectTable& table, ObjectNumber reference)
 {
     constexpr size_t longestDictionary = 1024;
     constexpr std::string_view word = "stream";
@@ -170,11 +164,11 @@ std::vector<PrivateStream> findPrivateStreams(std::string_view pdf)
     std::string_view text = table.dictionary(referenceBehind(info, "/Private"));
 
     constexpr std::string_view key = "/AIPrivateData";
-    std::map<int, Reference> parts; // their names are sorted as text: 10 comes before 2
+    std::map<int, ObjectNumber> parts; // their names are sorted as text: 10 comes before 2
     for (size_t found; (found = text.find(key)) != text.npos;) {
         text = from(text, found + key.size());
         int part;
-        Reference reference;
+        ObjectNumber reference;
         if (takeNumber(text, part) && takeReference(text, reference))
             parts[part] = reference;
     }

@@ -19,6 +19,7 @@
 #include <charconv>
 #include <cmath>
 #include <cstdio>
+#include <utility>
 
 static bool isBlank(char c)
 {
@@ -181,11 +182,13 @@ void AIParser::readColor(std::string_view name)
         color = {channel(0), channel(1), channel(2), 1};
     }
     target.isNew = true;
-    colorFor(m_fill.color);
+    m_fillColors.push_back(m_fill.color);
 }
 
 AIParser::ColorRecord& AIParser::colorFor(const ColorF& color)
 {
+    for (const ColorF& fill : std::exchange(m_fillColors, {})) // they have the first numbers
+        colorFor(fill);
     ColorRecord& record = m_colors[color];
     if (record.name.empty()) {
         record.name = "AIColor " + std::to_string(m_colors.size());
@@ -337,7 +340,10 @@ void AIParser::finishPath(Paint paint)
     if (m_contour) {
         m_contour->cleanUp();
         if (m_contour->curves.count() > 0) {
-            m_results[size_t(m_record)].profile->inputOutline()->contours.append(std::move(*m_contour));
+            Array<CompositeCurve2>& contours = m_results[size_t(m_record)].profile->inputOutline()->contours;
+            if (!contours.count())
+                contours.reserve(1); // thousands of small shapes have no more
+            contours.append(std::move(*m_contour));
             m_pathsInGroup += m_groupDepth > 0;
         }
         endPath();

@@ -100,6 +100,7 @@ private:
     std::optional<std::string> m_wantedLayer;
 
     std::vector<ProfileRecord> m_results;
+    std::vector<ColorF> m_fillColors; // in the file's order; few callers ask for colours
     std::unordered_map<ColorF, ColorRecord, ColorHash> m_colors;
     int m_nextInput = 1, m_nextObject = 1, m_nextGroup = 1;
 
