@@ -4,6 +4,7 @@
 #pragma once
 
 #include "platform/core.h"
+#include "platform/encoding.h"
 #include "platform/surface.h"
 #include "ui/color_swatch.h"
 #include "ui/pane.h"
@@ -68,6 +69,7 @@ private:
             return;
         std::string title = window.title(), flat = title;
         std::replace(flat.begin(), flat.end(), '\r', ' ');
+        flat = plat::toUtf8(flat);
         for (const plat::DrawnText& text : target.surface->texts()) {
             const RECT& r = text.area;
             if (!target.visible.contains((r.left + r.right) / 2, (r.top + r.bottom) / 2))

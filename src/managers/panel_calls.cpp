@@ -1,6 +1,8 @@
 #include "managers/panel_calls.h"
 
 #include "app/app.h"
+#include "managers/object_style_manager.h"
+#include "managers/scene_manager.h"
 #include "modeling/extrusion_style.h"
 #include "panels/light_panel.h"
 #include "panels/material_panel.h"
@@ -9,6 +11,7 @@
 #include "panels/palette_panel.h"
 #include "panels/preview_panel.h"
 #include "panels/profile_panel.h"
+#include "panels/swatch_panel.h"
 #include "views/frame_manager.h"
 #include "views/light_style.h"
 #include "views/material_style.h"
@@ -71,7 +74,12 @@ void clearStylePanels()
         lights->releaseStyle();
 }
 
-void redrawSwatches(PanelId) {}
+void redrawSwatches(PanelId panel)
+{
+    if (auto* bin = openPanel<SwatchPanel>(panel))
+        bin->redrawSwatches();
+}
+
 void rebuildPresetMenus() {}
 
 // ---- 0 Output
@@ -165,11 +173,20 @@ void showPlacement()
 
 // ---- 5 Object styles
 
-void refreshSwatchOfStyle(const ObjectXStyle*) {}
+void refreshSwatchOfStyle(const ObjectXStyle* style)
+{
+    VolmoStyle* preset = style ? getApp()->objectStyleManager->styles.findByName(style->ref()) : nullptr;
+    if (!preset)
+        return;
+    preset->setThumbnailDirty(true);
+    redrawSwatches(ObjectStylePanel);
+    getApp()->sceneManager->saveSwatchBin(ObjectStyleSwatch, preset, false);
+}
 
 bool namesAndNotesShown()
 {
-    return false;
+    const auto* bin = openPanel<SwatchPanel>(ObjectStylePanel);
+    return bin && bin->showsTexts();
 }
 
 // ---- 6 Material Editor

@@ -17,20 +17,21 @@ static VolmoSceneRenderer& renderer()
     return *getApp()->sceneManager->renderer;
 }
 
-VolmoOutputPanel::VolmoOutputPanel(const qvRect& frame, qvWindow* parent)
-    : qvPanelChild(frame, parent), m_antiAlias({5, 12, 130, 29}, (create(), this), AntiAliasMenu),
-      m_rendererName({5, 34, 130, 51}, this, "Standard Renderer")
+VolmoOutputPanel::VolmoOutputPanel(const qvRect& frame, qvWindow* parent) : qvPanelChild(frame, parent)
 {
+    create();
+    m_antiAlias = std::make_unique<qvMenu>(qvRect(5, 12, 130, 29), this, AntiAliasMenu);
     for (int i = 0; i < PresetCount; i++)
-        m_antiAlias.addItem(uiString(FirstPresetText + i), 1 + i);
-    m_antiAlias.selectItemById(UsualPreset);
-    setContentWidth(m_rendererName.frameRect().right() + 5);
-    setContentHeight(m_rendererName.frameRect().bottom() + 10);
+        m_antiAlias->addItem(uiString(FirstPresetText + i), 1 + i);
+    m_antiAlias->selectItemById(UsualPreset);
+    m_rendererName = std::make_unique<qvCaption>(qvRect(5, 34, 130, 51), this, "Standard Renderer");
+    setContentWidth(135);
+    setContentHeight(61);
 }
 
 void VolmoOutputPanel::update(int)
 {
-    m_antiAlias.selectItemById(renderer().antiAliasPreset());
+    m_antiAlias->selectItemById(renderer().antiAliasPreset());
     renderer().current.rendererType = RenderContext::Software;
 }
 

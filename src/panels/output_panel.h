@@ -16,8 +16,8 @@ public:
     bool onCommand(qvEvent& event) override;
 
 private:
-    qvMenu m_antiAlias;
-    qvCaption m_rendererName;
+    std::unique_ptr<qvMenu> m_antiAlias;
+    std::unique_ptr<qvCaption> m_rendererName;
 };
 
 // Renders the scene over its background, in the shape of the output and the size of the 3D preview, which then shows it

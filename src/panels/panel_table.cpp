@@ -1,5 +1,6 @@
 #include "panels/panel_table.h"
 
+#include "panels/bin_panels.h"
 #include "panels/forces_panel.h"
 #include "panels/light_panel.h"
 #include "panels/material_panel.h"
@@ -15,13 +16,13 @@ const PanelRow panelTable[PanelCount] = {
     {"Animation Timeline", "Animation Timeline", 975, 209, false, false, nullptr},
     {"Animation Controls", "Animation Controls", 950, 71, true, true, nullptr},
     {"Objects", "Objects", 325, 520, true, true, makePanel<VolmoObjectPanel>},
-    {"Object Style Swatches", "Object Style Swatches", 316, 415, false, false, nullptr},
+    {"Object Style Swatches", "Object Style Swatches", 316, 415, false, false, makeBinPanel<ObjectStyleSwatch>},
     {"Material Editor", "Material Editor", 325, 268, true, true, makePanel<VolmoMaterialPanel>},
     {"Material Palette", "Material Palette", 302, 190, true, true, makePanel<VolmoPalettePanel>},
-    {"Material Swatches", "Material Swatches", 316, 415, false, false, nullptr},
+    {"Material Swatches", "Material Swatches", 316, 415, false, false, makeBinPanel<MaterialSwatch>},
     {"Light Editor", "Light Editor", 325, 268, true, true, makePanel<VolmoLightPanel>},
-    {"Light Swatches", "Light Swatches", 316, 415, false, false, nullptr},
-    {"Lighting Style Swatches", "Lighting Style Swatches", 316, 415, false, false, nullptr},
+    {"Light Swatches", "Light Swatches", 316, 415, false, false, makeBinPanel<LightSwatch>},
+    {"Lighting Style Swatches", "Lighting Style Swatches", 316, 415, false, false, makeBinPanel<LightingStyleSwatch>},
     {"Profile Viewer", "Profile Viewer", 0, 0, false, false, makePanel<VolmoProfilePanel>},
     {"Forces", "Forces", 180, 360, false, true, makePanel<VolmoForcesPanel>},
 };

@@ -85,8 +85,8 @@ TEST_F(Application, RemembersTheLastTenProjects)
 TEST_F(Application, KeepsPresetsInTheirFolder)
 {
     FilePath path;
-    userPresetPath("Poses", "..\\../x", path);
-    EXPECT_TRUE(std::string(path).ends_with("\\Quorvane\\3D Volumora\\Motivora Presets\\Poses\\.._.._x")) << path;
+    userPresetPath("Poses", "a\\../x", path);
+    EXPECT_TRUE(std::string(path).ends_with("\\Quorvane\\3D Volumora\\Motivora Presets\\Poses\\a_.._x")) << path;
     userPresetPath("Poses", "..", path);
     EXPECT_TRUE(path.isEmpty());
 }

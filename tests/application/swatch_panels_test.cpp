@@ -1,0 +1,114 @@
+// The bins of swatches in the set-up window, used with mouse and keys.
+#include "panels/bin_panels.h"
+#include "play.h"
+#include "setup_window.h"
+#include "swatches.h"
+
+#include <functional>
+
+struct SwatchPanels : testing::Test {
+    SetupWindow window{[] {}};
+    VolmoSceneManager& scenes = *window.app->sceneManager;
+
+    SwatchPanel& open(SwatchKind kind)
+    {
+        const PanelId panel = styleKind(kind).panel;
+        window.frames().showPanel(panel);
+        return window.panel<SwatchPanel>(panel);
+    }
+    static std::string id(int first, int i) { return "id:" + std::to_string(first + i % 200 + i / 200 * 100000); }
+    static std::string names(SwatchKind kind)
+    {
+        std::string text;
+        for (int i = 0; i < binOf(kind).count(); i++)
+            if (binOf(kind).at(i)->binRow() >= 0)
+                text += binOf(kind).at(i)->name();
+        return text;
+    }
+};
+
+// A name that is being typed is stored when the question comes, and must not move the selection to its row.
+TEST_F(SwatchPanels, DeleteOnlyWhatWasSelected)
+{
+    for (const StyleKind& kind : styleKinds) {
+        const std::string word = kind.word, second = word + "1"; // names are unique in a scene
+        for (int i = 0; i < 5; i++)
+            addPreset(kind.kind, (word + std::to_string(i)).c_str());
+        const SwatchBin& bin = open(kind.kind).bin;
+        scenes.saveSwatchBin(kind.kind, nullptr, false);
+        if (kind.kind == ObjectStyleSwatch)
+            play("choose id:1 \"Show Names and Notes\"");
+        if (bin.nameId)
+            play("click " + id(bin.nameId, 0) + "\ntype \"" + word + " new\"");
+        play("click " + id(bin.swatchId, 1));
+        const std::string askToDelete =
+            "click id:1\nanswer menu=" + std::to_string(kind.kind == LightSwatch ? 3 : 10317) + "\nanswer ";
+        const std::string first = word + (bin.nameId ? " new" : "0"), others = word + "2" + word + "3" + word + "4";
+        play(askToDelete + "No");
+        EXPECT_EQ(names(kind.kind), first + second + others);
+        play(askToDelete + "Yes");
+        EXPECT_EQ(names(kind.kind), first + others);
+        EXPECT_TRUE(scenes.swatchFileExists(kind.kind, first.c_str()));
+        EXPECT_FALSE(scenes.swatchFileExists(kind.kind, second.c_str()));
+    }
+}
+
+TEST_F(SwatchPanels, NotesAndNamesReachTheirOwnPreset)
+{
+    constexpr int count = 210, last = count - 1;
+    StyleList& bin = binOf(LightingStyleSwatch);
+    for (int i = 0; i < count; i++)
+        addPreset(LightingStyleSwatch, ("Evening" + std::to_string(i)).c_str(), float(i) / count);
+    const SwatchBin& look = open(LightingStyleSwatch).bin;
+    scenes.saveSwatchBin(LightingStyleSwatch, nullptr, false);
+    play("drag class:SwatchPanel>id:2 8 20 8 400\nclick " + id(look.notesId, last) +
+         "\ntype \"warm\"\nkey Enter\ntype \"and low\"\nclick " + id(look.nameId, last) +
+         "\ntype \"evening209\"\nkey Enter\nclick " + id(look.nameId, last - 1) +
+         "\ntype \"Evening7\"\nkey Enter\nanswer 1003=Night OK\nclick " + id(look.nameId, last - 2) +
+         "\ntype \"half\"\nkey Escape");
+    const auto check = [&] {
+        ASSERT_EQ(bin.count(), count);
+        for (int i = 0; i < count; i++) {
+            const std::string usual = "Evening" + std::to_string(i);
+            EXPECT_STREQ(bin.at(i)->name(), i == last ? "evening209" : i == last - 1 ? "Night" : usual.c_str());
+            EXPECT_STREQ(bin.at(i)->description(), i == last ? "warm\r\nand low" : "") << i;
+        }
+    };
+    check();
+    scenes.releaseBins();
+    scenes.loadSwatchBins(true);
+    check();
+}
+
+TEST_F(SwatchPanels, ScrollByRows)
+{
+    StyleList& bin = binOf(LightSwatch);
+    for (int i = 0; i < 50; i++)
+        addPreset(LightSwatch, ("Lamp" + std::to_string(i)).c_str());
+    const SwatchPanel& panel = open(LightSwatch);
+    window.frames().frameWindow->resize(250, 300); // three columns
+    const std::string bottom = std::to_string(panel.clientRect().height() - 25 - 8);
+    const auto topLeft = [&] {
+        play("click class:SwatchPanel 20 40");
+        return bin.firstSelected() ? bin.firstSelected()->name() : "";
+    };
+    EXPECT_STREQ(topLeft(), "Lamp0");
+    play("click class:SwatchPanel>id:2 8 " + bottom + "\nclick class:SwatchPanel>id:2 8 " + bottom);
+    EXPECT_STREQ(topLeft(), "Lamp6");
+    play("drag class:SwatchPanel>id:2 8 40 8 " + bottom);
+    EXPECT_STREQ(topLeft(), "Lamp42"); // of 17 rows the last three
+    while (bin.count() > 4)
+        bin.remove(bin.at(4));
+    updatePanel(LightStylePanel);
+    EXPECT_STREQ(topLeft(), "Lamp0");
+}
+
+TEST_F(SwatchPanels, CommandsWorkOnTheSelectedOnes)
+{
+    for (const char* name : {"Gold", "Red", "Blue"})
+        addPreset(MaterialSwatch, name);
+    open(MaterialSwatch);
+    play("click id:11200\nhold Shift\nclick id:11202\nlet Shift\nclick id:1\nanswer menu=10315");
+    EXPECT_EQ(cells(MaterialSwatch), "Gold00 Red01 Blue02 Gold.103 Blue.104");
+    EXPECT_TRUE(scenes.swatchFileExists(MaterialSwatch, "Blue.1"));
+}
