@@ -8,6 +8,9 @@
 #include "managers/track_manager.h"
 #include "panels/text_dialog.h"
 #include "scene/scene.h"
+#include "ui/frame_window.h"
+#include "ui/loops.h"
+#include "views/frame_manager.h"
 
 #include <algorithm>
 
@@ -20,6 +23,15 @@ static void resumePlayback(PlaybackMode mode)
     static constexpr int playAll = 10080, playWorkRange = 10085;
     if (mode != NotPlaying)
         sendPanelCommand(TimelinePanel, mode == PlayingWorkRange ? playWorkRange : playAll);
+}
+
+// Whoever holds Ctrl while the set-up window opens resets its size; that of Ctrl and Enter isn't meant so.
+static void awaitControlKey()
+{
+    const VolmoFrameManager* frames = getApp()->frameManager;
+    const bool isOpening = !frames || !frames->frameWindow;
+    for (int i = 0; isOpening && isControlDown() && i < 100; i++)
+        Sleep(10);
 }
 
 void VolmoObjectManager::editText(TextBlock* block)
@@ -46,6 +58,7 @@ void VolmoObjectManager::editText(TextBlock* block)
     dialog.moveOnScreen(std::clamp(last.dialogX, 0, std::max(screenWidth() - outer.width(), 0)),
                         std::max(last.dialogY, 0));
     const bool accepted = dialog.run();
+    awaitControlKey();
     last.dialogX = dialog.screenRect().left();
     last.dialogY = dialog.screenRect().top();
     last.dialogWidth = dialog.clientRect().width();
