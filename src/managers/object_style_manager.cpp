@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "managers/object_manager.h"
+#include "managers/panel_calls.h"
 #include "managers/style_kinds.h"
 #include "managers/style_library.h"
 #include "modeling/extrusion_style.h"
@@ -21,6 +22,15 @@ void VolmoObjectStyleManager::markNeedsUpdate(const char* name)
 {
     if (auto* style = static_cast<VolmoObjectStyle*>(findStyle(name)))
         style->needsUpdate = true;
+}
+
+void VolmoObjectStyleManager::refreshSwatchesUsing(const NamedRef& material)
+{
+    for (int i = 0; i < styles.count(); i++) {
+        const auto* style = memberAs<ObjectXStyle>(styles.at(i)->memberRef());
+        if (style && style->materialList(true).indexOf(material) >= 0)
+            refreshSwatchOfStyle(style);
+    }
 }
 
 bool VolmoObjectStyleManager::applyToSelection(VolmoStyle* style, bool share)

@@ -4,6 +4,7 @@
 #include "managers/style_list.h"
 
 class AFile;
+class NamedRef;
 class VolmoSwatchControl;
 struct SwatchDrop;
 
@@ -14,6 +15,7 @@ public:
 
     VolmoStyle* findStyle(const char* name) const; // null when there is none
     void markNeedsUpdate(const char* name);        // the extrusion style of that name was edited
+    void refreshSwatchesUsing(const NamedRef& material);
     bool applyToSelection(VolmoStyle* style, bool share);
     void deleteStyles(bool selectedOnly, bool deleteFiles);
 

@@ -231,10 +231,10 @@ VolmoStyle* paletteStyle(int dock)
     return palette() ? palette()->entry(dock) : nullptr;
 }
 
-void setPaletteStyle(int dock, VolmoStyle* style)
+void setPaletteStyle(int dock, VolmoStyle* style, int emptiedDock)
 {
     if (palette())
-        palette()->setEntry(dock, style);
+        palette()->setEntry(dock, style, emptiedDock);
 }
 
 void showPaletteStyle(int dock, VolmoStyle* style)

@@ -66,8 +66,8 @@ void alignLightView();     // to the camera of the 3D preview
 bool namesAndNotesShown(); // in the bin of object styles
 
 // Material palette: docks 0 to 5
-VolmoStyle* paletteStyle(int dock);                 // null: none
-void setPaletteStyle(int dock, VolmoStyle* style);  // the selected objects take it
-void showPaletteStyle(int dock, VolmoStyle* style); // only the dock shows it
-void swapPalette();                                 // its two chosen materials
-void resetPalette();                                // the default material in the chosen places
+VolmoStyle* paletteStyle(int dock);                                      // null: none
+void setPaletteStyle(int dock, VolmoStyle* style, int emptiedDock = -1); // the selected objects take it
+void showPaletteStyle(int dock, VolmoStyle* style);                      // only the dock shows it
+void swapPalette();                                                      // its two chosen materials
+void resetPalette();                                                     // the default material in the chosen places

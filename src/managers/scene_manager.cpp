@@ -11,6 +11,7 @@
 #include "managers/object_manager.h"
 #include "managers/object_style_manager.h"
 #include "managers/panel_calls.h"
+#include "managers/preset_undo.h"
 #include "managers/track_manager.h"
 #include "managers/undo.h"
 #include "modeling/extrusion_style.h"
@@ -21,6 +22,7 @@
 #include "scene/image_map.h"
 #include "scene/material.h"
 #include "scene/scene.h"
+#include "scene/undo_history.h"
 #include "scene/scene_operations.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
@@ -192,9 +194,14 @@ void VolmoSceneManager::takeStep(bool back)
     VolmoTrackManager* tracks = getApp()->trackManager;
     if (tracks)
         tracks->clearTimelineRows(false);
+    PresetsAcrossStep presets;
     const int code = back ? undoLastStep(currentScene.get()) : redoNextStep(currentScene.get());
     if (tracks)
         tracks->rebuildTimelineRows();
+    if (code >= 0) {
+        UndoHistory& history = currentScene->undoHistory();
+        presets.follow(history.level(back ? history.current : history.current - 1));
+    }
     refreshAfterUndo(code);
 }
 
@@ -259,6 +266,7 @@ void VolmoSceneManager::refreshAfterUndo(int code)
     case MaterialMember:
         reloadMaterial();
         updatePanel(PalettePanel);
+        redrawSwatches(MaterialStylePanel);
         break;
     case AnimGlobalsMember:
         if (tracks) {

@@ -219,15 +219,13 @@ bool VolmoMaterialManager::onSwatchDrop(VolmoSwatchControl& source, VolmoSwatchC
     } else if (to >= 0) {
         if (copies)
             style = styles.addCopy(style, false);
-        setPaletteStyle(to, style);
-        if (from >= 0 && !copies)
-            setPaletteStyle(from, nullptr);
-        if (replaced)
+        setPaletteStyle(to, style, copies ? -1 : from);
+        if (replaced && replaced != edited)
             keepEditorMaterial(replaced);
     } else if (copies && edited) {
         static_cast<VolmoMaterialStyle*>(style)->applyToPreset(static_cast<VolmoMaterialStyle&>(*edited));
         style = edited;
-        showMaterial(edited);
+        reloadMaterial();
     } else {
         bringForward(MaterialPanel);
         showMaterial(style);

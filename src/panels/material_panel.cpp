@@ -9,7 +9,6 @@
 #include "managers/scene_manager.h"
 #include "managers/track_manager.h"
 #include "managers/undo.h"
-#include "modeling/extrusion_style.h"
 #include "panels/material_dialogs.h"
 #include "scene/image_map.h"
 #include "scene/scene.h"
@@ -17,7 +16,6 @@
 #include "ui/check_box.h"
 #include "ui/color_swatch.h"
 #include "views/material_style.h"
-#include "views/object_style.h"
 
 #include <cstring>
 
@@ -434,16 +432,6 @@ void VolmoMaterialPanel::editMovie(MaterialX::Map map)
 
 // ---- What shows the material
 
-static void refreshObjectStyles(const NamedRef& material)
-{
-    const StyleList& presets = getApp()->objectStyleManager->styles;
-    for (int i = 0; i < presets.count(); i++) {
-        const ObjectXStyle* style = static_cast<VolmoObjectStyle*>(presets.at(i))->extrusionStyle();
-        if (style && std::ranges::count(style->materialList(true), material))
-            refreshSwatchOfStyle(style);
-    }
-}
-
 void VolmoMaterialPanel::reloadMaterial()
 {
     showMaterial();
@@ -462,6 +450,6 @@ void VolmoMaterialPanel::afterEdit(Edit edit)
         return;
     updatePanel(PalettePanel, 1);
     redrawSwatches(MaterialStylePanel);
-    refreshObjectStyles(style()->memberRef());
+    getApp()->objectStyleManager->refreshSwatchesUsing(style()->memberRef());
     getApp()->sceneManager->saveSwatchBin(MaterialSwatch, style(), false);
 }

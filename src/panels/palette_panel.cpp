@@ -130,9 +130,12 @@ void VolmoPalettePanel::showEntry(int dock, VolmoStyle* style)
 
 // ---- Dressing the objects
 
-void VolmoPalettePanel::setEntry(int dock, VolmoStyle* style)
+void VolmoPalettePanel::setEntry(int dock, VolmoStyle* style, int emptiedDock)
 {
-    setEntries({{dock, style}});
+    if (emptiedDock < 0)
+        setEntries({{dock, style}});
+    else
+        setEntries({{dock, style}, {emptiedDock, nullptr}});
 }
 
 // The docks follow the object, also when the user refuses. Without one they keep what they get.

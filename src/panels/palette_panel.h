@@ -22,7 +22,8 @@ public:
     // 0 to 5; outside of them null, and nothing
     VolmoStyle* entry(int dock) const;
     void showEntry(int dock, VolmoStyle* style);
-    void setEntry(int dock, VolmoStyle* style); // and the selected objects take it, unless the user refuses
+    // The selected objects take it, too, unless the user refuses. One more dock may be emptied: it was moved.
+    void setEntry(int dock, VolmoStyle* style, int emptiedDock = -1);
 
     void swapSelected();
     void resetSelected();

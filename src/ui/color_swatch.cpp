@@ -36,7 +36,7 @@ bool qvColorControl::onMouseUp(qvEvent& event)
     const bool confirmed = plat::chooseColor(topLevel()->handle(), chosen, custom);
     if (!watch)
         return false;
-    if (confirmed)
+    if (confirmed && chosen != m_color.highBytes()) // else it keeps its exact value
         setColor(qvColor::fromRef(chosen));
     notifyParent(Clicked);
     return false;

@@ -10,6 +10,8 @@
 #include "views/material_style.h"
 
 #include <fstream>
+#include <map>
+#include <set>
 
 namespace
 {
@@ -135,6 +137,37 @@ TEST(MaterialPanel, ShadingsEnableWhatTheyShow)
             ids += std::to_string(id) + " ";
         EXPECT_EQ(ids, c.disabled) << c.label;
     }
+}
+
+// Also when the editor has gone on to another material
+TEST(MaterialPanel, SwatchFilesFollowUndo)
+{
+    MaterialEditor editor;
+    const auto files = [&] {
+        FilePath path;
+        VolmoSceneManager::swatchPath(MaterialSwatch, "Brass", path);
+        std::map<std::string, std::string> texts;
+        for (const auto& file :
+             std::filesystem::directory_iterator(std::filesystem::path(plat::toLinux(path)).parent_path())) {
+            std::ifstream text(file.path(), std::ios::binary);
+            texts[file.path().filename()] = {std::istreambuf_iterator<char>(text), {}};
+        }
+        return texts;
+    };
+    play("choose id:2 \"Save Material To Bin\"\nclick id:1\ntype \"Brass\"\nkey Enter");
+    const auto before = files();
+    EXPECT_TRUE(before.count("Brass.qvm"));
+    play("click id:1\ntype \"bronze\"\nkey Enter\nclick id:1\ntype \"Bronze\"\nkey Enter\n"
+         "answer color=200,100,50 ok\nclick id:5\nchoose id:2 \"New Material\"");
+    const auto after = files();
+    EXPECT_EQ(after.size(), before.size());
+    EXPECT_TRUE(after.count("Bronze.qvm"));
+    for (int i = 0; i < 3; i++)
+        editor.app->sceneManager->undo();
+    EXPECT_TRUE(files() == before);
+    for (int i = 0; i < 3; i++)
+        editor.app->sceneManager->redo();
+    EXPECT_TRUE(files() == after);
 }
 
 // Presets may go while the panel shows them.

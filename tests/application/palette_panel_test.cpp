@@ -6,6 +6,8 @@
 #include "panel_undo.h"
 #include "scene/material.h"
 #include "scene/primitive_object.h"
+#include "setup_window.h"
+#include "ui/frame_tree.h"
 #include "views/style.h"
 
 namespace
@@ -127,4 +129,49 @@ TEST(PalettePanel, ShowsTheSlotsOfTheObject)
         palette.panel.setFrame({0, 0, width, 100});
         EXPECT_EQ(palette.panel.contentHeight(), height) << width;
     }
+}
+
+// The panels together, in their window
+TEST(PalettePanel, SwatchesAreDraggedBetweenDocksAndEditor)
+{
+    const SetupWindow window([] {
+        SceneX& scene = *currentScene();
+        scene.select(ObjectP::makeCube(&scene, "cube", 10, 10, 10));
+    });
+    auto* below = new qvFrameTree; // the editor, and under it the palette
+    below->initDetached(1, window.frames().frameWindow->rootRect());
+    below->root->panelIds = {MaterialPanel};
+    below->insert(*below->root, DockSide::Bottom, 0.4).panelIds = {PalettePanel};
+    window.frames().setFrameTree(below);
+    window.frames().applyCurrentWorkspace();
+    window.frames().frameWindow->resize(700, 800);
+    const auto& palette = window.panel<VolmoPalettePanel>(PalettePanel);
+    const auto drag = [](const std::string& from, const std::string& to) {
+        play("press " + from + "\nmove " + to + "\nmove " + to + " 20 20\nrelease\nwait 600");
+    };
+    const std::string editor = "class:VolmoMaterialPanel>id:3", dock = "class:VolmoPalettePanel>id:1080";
+    const auto steps = [&] {
+        int undo, redo;
+        getUndoRedoCounts(&window.scene(), undo, redo);
+        return undo;
+    };
+    const auto wears = [&](int slot) {
+        return window.scene().findObject<Object>("cube")->materialRef(slot, true)->name();
+    };
+
+    drag(editor, dock + "1");
+    const std::string name = editedMaterial()->name();
+    EXPECT_EQ(palette.entry(0), editedMaterial());
+    EXPECT_EQ(wears(0), name);
+    EXPECT_EQ(steps(), 1);
+    drag(dock + "1", dock + "3");
+    EXPECT_EQ(palette.entry(0), nullptr);
+    EXPECT_EQ(wears(2), name);
+    EXPECT_EQ(steps(), 2);
+    play("double " + dock + "3"); // is in the editor already
+    EXPECT_EQ(editedMaterial(), palette.entry(2));
+    play("choose class:VolmoMaterialPanel>id:2 \"New Material\"");
+    EXPECT_NE(editedMaterial(), palette.entry(2));
+    play("double " + dock + "3");
+    EXPECT_EQ(editedMaterial(), palette.entry(2));
 }
