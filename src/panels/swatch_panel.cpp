@@ -3,7 +3,7 @@
 #include "app/app.h"
 #include "app/ui_strings.h"
 #include "managers/member_names.h"
-#include "managers/panel_calls.h"
+#include "panels/material_panel.h"
 #include "views/style.h"
 
 #include <algorithm>
@@ -78,9 +78,17 @@ void SwatchPanel::makeRows(size_t count)
     }
 }
 
+void SwatchPanel::onPaint()
+{
+    if (m_isOutdated)
+        layOut();
+    qvPanelChild::onPaint();
+}
+
 void SwatchPanel::layOut()
 {
-    if (isHidden())
+    m_isOutdated = isHidden();
+    if (m_isOutdated)
         return;
     std::vector<VolmoStyle*> shown;
     for (int i = 0; i < presets().count(); i++)
@@ -176,12 +184,10 @@ bool SwatchPanel::onCommand(qvEvent& event)
 
 void SwatchPanel::select(VolmoStyle* preset, bool extend)
 {
-    presets().select(preset, preset && extend);
+    if (bin.kind == MaterialSwatch)
+        return selectMaterial(preset, extend); // which others show, too
+    presets().select(preset, extend);
     redrawSwatches();
-    if (bin.kind == MaterialSwatch) {
-        updatePanel(PalettePanel);
-        updatePanel(MaterialPanel);
-    }
 }
 
 void SwatchPanel::storeText(const qvEvent& event)

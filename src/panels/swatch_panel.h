@@ -50,6 +50,7 @@ public:
     void refresh(int) override { update(1); }
     void update(int kind) override; // 1: makes the swatches anew
     void onSize() override { layOut(); }
+    void onPaint() override;
     bool onCommand(qvEvent& event) override;
 
 private:
@@ -59,7 +60,7 @@ private:
     };
 
     void makeRows(size_t count);
-    void layOut(); // when it is hidden, that waits until it is shown
+    void layOut(); // when it is hidden, that waits for the next paint
     void layOutRow(int i, VolmoStyle& preset, const qvRect& cell);
     Row* rowOfId(int firstId, int id); // null: none
     void select(VolmoStyle* preset, bool extend);
@@ -70,5 +71,5 @@ private:
     std::unique_ptr<qvScrollbar> m_bar;
     std::unique_ptr<VolmoPane> m_pane;
     std::vector<Row> m_rows;
-    bool m_showsTexts;
+    bool m_showsTexts, m_isOutdated = true;
 };

@@ -1,4 +1,5 @@
 // The bins of swatches in the set-up window, used with mouse and keys.
+#include "../tools/typed_text.h"
 #include "panels/bin_panels.h"
 #include "play.h"
 #include "setup_window.h"
@@ -7,7 +8,7 @@
 #include <functional>
 
 struct SwatchPanels : testing::Test {
-    SetupWindow window{[] {}};
+    SetupWindow window{[] { typeText("Ab", textAttr("Liberation Sans", 90), true); }};
     VolmoSceneManager& scenes = *window.app->sceneManager;
 
     SwatchPanel& open(SwatchKind kind)
@@ -105,10 +106,60 @@ TEST_F(SwatchPanels, ScrollByRows)
 
 TEST_F(SwatchPanels, CommandsWorkOnTheSelectedOnes)
 {
+    open(MaterialSwatch);
+    window.frames().hideFrameWindow(); // presets also come while nobody sees the bin
     for (const char* name : {"Gold", "Red", "Blue"})
         addPreset(MaterialSwatch, name);
-    open(MaterialSwatch);
+    updatePanel(MaterialStylePanel);
+    window.frames().showFrameWindow();
     play("click id:11200\nhold Shift\nclick id:11202\nlet Shift\nclick id:1\nanswer menu=10315");
     EXPECT_EQ(cells(MaterialSwatch), "Gold00 Red01 Blue02 Gold.103 Blue.104");
     EXPECT_TRUE(scenes.swatchFileExists(MaterialSwatch, "Blue.1"));
+}
+
+// Editor, docks and bins show the presets that go.
+TEST_F(SwatchPanels, ClearTheOtherBinsWithAlt)
+{
+    for (const StyleKind& cleared : styleKinds) {
+        for (const StyleKind& kind : styleKinds) {
+            open(kind.kind);
+            for (const char* name : {"a", "b", "c"})
+                addPreset(kind.kind, (std::string(kind.word) + name).c_str());
+            updatePanel(kind.panel);
+            play("click class:SwatchPanel 20 40");
+        }
+        showMaterial(binOf(MaterialSwatch).firstSelected());
+        setPaletteStyle(0, binOf(MaterialSwatch).firstSelected());
+        const std::string shown = editedMaterial()->name();
+        open(cleared.kind);
+        const int clearCommand = cleared.kind == LightSwatch ? 4 : 10322;
+        play("hold Alt\nclick id:1\nanswer menu=" + std::to_string(clearCommand) + "\nlet Alt\nanswer Yes");
+        for (const StyleKind& kind : styleKinds) {
+            const bool stays = cleared.kind == MaterialSwatch && kind.kind == ObjectStyleSwatch;
+            EXPECT_EQ(names(kind.kind).empty(), !stays) << cleared.word << " " << kind.word;
+            window.frames().showPanel(kind.panel);
+        }
+        for (PanelId panel : {MaterialPanel, PalettePanel, LightPanel, ObjectPanel}) {
+            window.frames().showPanel(panel);
+            play("wait 50");
+        }
+        EXPECT_STREQ(editedMaterial()->name(), shown.c_str());
+    }
+}
+
+TEST_F(SwatchPanels, LibrariesReplaceWhatIsShown)
+{
+    addPreset(LightingStyleSwatch, "Morning");
+    open(LightingStyleSwatch);
+    const auto library = [&](int command) {
+        play([=] { sendPanelCommand(LightingStylePanel, 1, command); },
+             "answer folder=" + window.folder.string() + " file=lights ok");
+    };
+    library(10321);
+    addPreset(LightingStyleSwatch, "Evening");
+    updatePanel(LightingStylePanel);
+    library(10319);
+    EXPECT_EQ(names(LightingStyleSwatch), "Morning");
+    play("click id:11600\ntype \"Noon\"\nkey Enter");
+    EXPECT_EQ(names(LightingStyleSwatch), "Noon");
 }
