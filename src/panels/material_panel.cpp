@@ -17,8 +17,6 @@
 #include "ui/color_swatch.h"
 #include "views/material_style.h"
 
-#include <cstring>
-
 using namespace kit;
 
 enum Id {
@@ -287,7 +285,7 @@ void VolmoMaterialPanel::onControl(const qvEvent& event)
         return selectMaterial(style(), event.shift);
     if (event.controlId == Name)
         return style() && controls.isEntered(event) ? renameMaterial() : void();
-    if (!style())
+    if (!style() || !style()->material())
         newMaterial();
 
     if (event.controlId == qvPictureChooser::ImageChosen)

@@ -51,22 +51,37 @@ VolmoPalettePanel::VolmoPalettePanel(const qvRect& frame, qvWindow* parent)
     update(0);
 }
 
+static constexpr int columnWidth = 90, rowHeight = 80;
+
+int VolmoPalettePanel::columnsFor(int width)
+{
+    return std::clamp((width - 88) / columnWidth + 1, 1, dockCount);
+}
+
+int VolmoPalettePanel::heightFor(int width)
+{
+    const int columns = columnsFor(width);
+    return (dockCount + columns - 1) / columns * rowHeight + 30;
+}
+
 void VolmoPalettePanel::onSize()
 {
-    constexpr int columnWidth = 90, rowHeight = 80;
     const int width = clientRect().width();
     qvControl& menu = *controls.find(Commands);
     menu.moveTo(width - 5 - menu.frameRect().width(), 5);
     controls.find(ObjectName)->setFrame({10, 5, std::max(menu.frameRect().left() - 5, 10), 22});
     controls.find(Separator)->setFrame({0, 24, width, 25});
 
-    const int columns = std::clamp((width - 88) / columnWidth + 1, 1, dockCount);
+    const int columns = columnsFor(width);
     for (int i = 0; i < dockCount; i++) {
         const int x = 5 + i % columns * columnWidth, y = 75 + i / columns * rowHeight;
         m_docks[size_t(i)].badge->moveTo(x, y);
         m_docks[size_t(i)].swatch->moveTo(x + 18, y - 45);
     }
-    const int height = (dockCount + columns - 1) / columns * rowHeight + 30;
+    // A scroll bar takes room away. Without it there may be enough.
+    const qvRect room = parent()->clientRect();
+    const int whole = heightFor(room.width());
+    const int height = whole <= room.height() ? whole : heightFor(width);
     setContentWidth(0);
     setContentHeight(height, height != contentHeight());
 }

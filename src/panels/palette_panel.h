@@ -42,6 +42,8 @@ private:
         std::unique_ptr<qvPictureButton> badge;
     };
 
+    static int columnsFor(int width);
+    static int heightFor(int width);
     void onControl(const qvEvent& event) override;
     void fillDocks();
     void setEntries(const std::vector<Entry>& entries); // as one undo step

@@ -125,10 +125,14 @@ TEST(PalettePanel, ShowsTheSlotsOfTheObject)
     palette.panel.update(0);
     EXPECT_EQ(palette.shown(), "Gold Silver Wood - - - ");
 
+    palette.window.resize(302, 100);
     for (const auto& [width, height] : {std::pair(177, 510), {178, 270}, {302, 190}, {600, 110}}) {
         palette.panel.setFrame({0, 0, width, 100});
         EXPECT_EQ(palette.panel.contentHeight(), height) << width;
     }
+    palette.window.resize(540, 110); // where they only fit without a scroll bar
+    palette.panel.setFrame({0, 0, 525, 110});
+    EXPECT_EQ(palette.panel.contentHeight(), 110);
 }
 
 // The panels together, in their window
