@@ -16,8 +16,9 @@ inline int stepsRecordedBy(const TestApplication& application, const std::string
         getUndoRedoCounts(&application.scene(), undo, redo);
         return undo;
     };
-    const auto text = [&] { // as it would be saved
+    const auto text = [&] { // as it would be saved, with the materials that panels keep
         application.scene().markUsedMembers();
+        application.scene().markKeptMembers();
         return textOf(application.scene());
     };
     clearUndoHistory(&application.scene());

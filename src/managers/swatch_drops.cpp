@@ -209,7 +209,7 @@ bool VolmoMaterialManager::onSwatchDrop(VolmoSwatchControl& source, VolmoSwatchC
             const bool isCopy = style != dragged;
             style = moveToEnd(styles, style);
             if (isCopy && !copies && from >= 0)
-                showPaletteStyle(from, style);
+                setPaletteStyle(from, style);
             else if (isCopy && !copies)
                 showMaterial(style);
             added = isCopy ? style : nullptr;

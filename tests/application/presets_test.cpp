@@ -178,8 +178,14 @@ TEST_F(Presets, ReadOlderAndDamagedText)
 
 TEST_F(Presets, GiveTheirSettingsToOthers)
 {
-    VolmoMaterialStyle gold(&scene, material("Gold", {1, 0.8f, 0.2f, 1}), CopyShared);
-    VolmoMaterialStyle plain(&scene, material("Plain", {1, 1, 1, 1}, MaterialX::CARTOON), CopyShared);
+    StyleList& bin = application.app->materialManager->styles;
+    const auto add = [&](MaterialX & material) -> auto&
+    {
+        return static_cast<VolmoMaterialStyle&>(
+            *bin.place(new VolmoMaterialStyle(&scene, material, CopyShared), -2, -2));
+    };
+    VolmoMaterialStyle& gold = add(material("Gold", {1, 0.8f, 0.2f, 1}));
+    VolmoMaterialStyle& plain = add(material("Plain", {1, 1, 1, 1}, MaterialX::CARTOON));
     gold.setMap(MaterialX::ReflectionMap, "|ExtMap 1", nullptr);
     gold.setReflectivity(85, false);
     ImageMap* map = gold.map(MaterialX::ReflectionMap);
@@ -194,8 +200,13 @@ TEST_F(Presets, GiveTheirSettingsToOthers)
     EXPECT_EQ(plain.reflectivity(), 85);
     EXPECT_EQ(plain.shadingStyle(), MaterialX::CARTOON);
     EXPECT_FALSE(plain.map(MaterialX::ColorMap) || plain.hasMissingImages());
-    EXPECT_TRUE(plain.thumbnail(-1, -1));
-    undoLastStep(&scene);
+    const auto middleRow = [](VolmoStyle& preset) {
+        return std::string(reinterpret_cast<char*>(preset.thumbnail(50, 50)->pixelAddress(0, 25)), 150);
+    };
+    const std::string shown = middleRow(plain);
+    EXPECT_TRUE(shown == middleRow(gold));
+    application.app->sceneManager->undo();
+    EXPECT_FALSE(shown == middleRow(plain));
     EXPECT_EQ(plain.diffuseColor(), qvColor(65535, 65535, 65535));
     EXPECT_STREQ(plain.mapPath(MaterialX::ColorMap), "C:\\sky.jpg");
 

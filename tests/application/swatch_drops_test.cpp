@@ -1,5 +1,6 @@
 // Swatches that are dropped: within their bin, onto views, and onto nothing.
 #include "play.h"
+#include "setup_window.h"
 #include "swatches.h"
 
 #include "managers/lighting_style_manager.h"
@@ -135,4 +136,75 @@ TEST_F(SwatchDrops, ApplyALightingToTheScene)
     EXPECT_EQ(scene.lightAt(1)->getColor().b, 0.5f);
     undoLastStep(&scene);
     EXPECT_NE(scene.lightAt(1)->getColor().b, 0.5f);
+}
+
+// The editor shows one preset, the palette what the selected object wears; the bin keeps both for other scenes.
+TEST(MaterialDrops, GoBetweenEditorPaletteAndBin)
+{
+    SetupWindow window([] {});
+    for (PanelId panel : {MaterialPanel, PalettePanel})
+        window.frames().showPanel(panel);
+    VolmoMaterialManager& manager = *window.app->materialManager;
+    SceneX& scene = window.scene();
+    Object& ball = *ObjectP::makeSphere(&scene, "ball", 50);
+    scene.select(&ball);
+    window.app->objectManager->selectionChanged();
+    manager.deleteStyles(false, true);
+    const auto add = [&](const char* name, float red) {
+        auto* material = new MaterialX(&scene, name);
+        material->setDiffuse({red, 0, 0, 1});
+        return manager.styles.place(new VolmoMaterialStyle(&scene, *material, CopyShared), -2, -2);
+    };
+    VolmoStyle* gold = add("Gold", 1);
+    VolmoStyle* silver = add("Silver", 0.5f);
+    const auto bin = [&] {
+        std::string text;
+        for (int i = 0; i < manager.styles.count(); i++)
+            if (manager.styles.at(i)->binRow() >= 0)
+                text += manager.styles.at(i)->name() + std::string(" ");
+        return text;
+    };
+
+    TestDialog dialog;
+    enum Place { Editor = 3, Dock = 10801, Cell = 11200 };
+    const auto drop = [&](VolmoStyle* style, int from, int to, VolmoStyle* shown = nullptr) { // to 0: nowhere
+        VolmoSwatchControl source({0, 0, 60, 60}, &dialog, from, MaterialDrag, true, true, true, true);
+        VolmoSwatchControl target({60, 0, 120, 60}, &dialog, to, MaterialDrag, true, true, true, true);
+        source.setStyle(style, false);
+        target.setStyle(shown, false);
+        if (from == Cell)
+            source.setCell(0, 0);
+        if (to == Cell)
+            target.setCell(0, 4);
+        currentDragPayload = style;
+        manager.onSwatchDrop(source, to ? &target : nullptr);
+        currentDragPayload = nullptr;
+    };
+
+    drop(gold, Cell, Dock);
+    EXPECT_STREQ(ball.material(0, true)->name(), "Gold");
+    EXPECT_EQ(paletteStyle(0), gold);
+    drop(silver, Cell, 0);
+    EXPECT_EQ(editedMaterial(), silver);
+    drop(gold, Dock, Editor, silver);
+    EXPECT_EQ(editedMaterial(), gold);
+    EXPECT_EQ(bin(), "Gold Silver ");
+
+    // Into the bin, which has it: as a copy, if the user wants one
+    play([&] { drop(gold, Editor, Cell); }, "answer No");
+    EXPECT_EQ(bin(), "Silver Gold ");
+    play([&] { drop(gold, Dock, Cell); }, "answer Yes");
+    EXPECT_EQ(bin(), "Silver Gold Gold.1 ");
+    EXPECT_STREQ(paletteStyle(0)->name(), "Gold.1");
+    EXPECT_TRUE(VolmoSceneManager::swatchFileExists(MaterialSwatch, "Gold.1"));
+
+    // What editor and palette show stays when the bin is emptied, and can be put back.
+    manager.deleteStyles(false, true);
+    EXPECT_EQ(bin(), "");
+    EXPECT_FALSE(VolmoSceneManager::swatchFileExists(MaterialSwatch, "Gold"));
+    ASSERT_TRUE(editedMaterial());
+    EXPECT_STREQ(editedMaterial()->name(), "Gold");
+    drop(editedMaterial(), Editor, Cell);
+    EXPECT_EQ(bin(), "Gold ");
+    EXPECT_TRUE(VolmoSceneManager::swatchFileExists(MaterialSwatch, "Gold"));
 }
