@@ -37,6 +37,7 @@ pgm, ppm, pam or fplanes files.
   --scene FILE          use a project file, or scene text
   --keep FILE           store the scene here
   --script FILE         let a script take the place of mouse and keyboard
+  --timeline            open the timeline, the animation controls and the forces, too
 
   --depth N             convert the picture to 8, 16 or 32 bits a sample
   --planes N            convert the picture to so many planes
@@ -58,7 +59,7 @@ pgm, ppm, pam or fplanes files.
 struct Options {
     RunSettings run;
     std::string picture, result, plugin, record, scene, keep, mask, selection;
-    bool replay = false, fresh = false;
+    bool replay = false, fresh = false, timeline = false;
     int depth = 0, planes = 0, mode = -1, repeat = 1;
 };
 
@@ -108,6 +109,7 @@ Options readOptions(int count, char** words)
         {"scene", &o.scene},
         {"keep", &o.keep},
         {"script", &script},
+        {"timeline", &o.timeline},
         {"depth", &o.depth},
         {"planes", &o.planes},
         {"mode", &o.mode},
@@ -164,6 +166,8 @@ Options readOptions(int count, char** words)
         wrongUse("--fail " + failure + " isn't understood.");
     if (!script.empty())
         setenv("QV_SCRIPT", fs::absolute(script).c_str(), 1);
+    if (o.timeline)
+        setenv("QV_EXTRA_PANELS", "2,3,13", 1);
     if (!log.empty())
         openLog(log);
     return o;

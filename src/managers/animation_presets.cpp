@@ -180,7 +180,8 @@ private:
     const bool m_wasOffline = getApp()->sceneManager->cameraOffline;
 };
 
-int VolmoTrackManager::loadAnimationPreset(const char* name, const char* folder, bool replace)
+int VolmoTrackManager::loadAnimationPreset(const char* name, const char* folder, bool replace,
+                                           const std::function<void()>& beforeChange)
 {
     stopPlayback();
     Row* row = soleSelectedRow();
@@ -205,9 +206,7 @@ int VolmoTrackManager::loadAnimationPreset(const char* name, const char* folder,
         return result;
 
     const CameraOnline online;
-    if (replace)
-        clearRange(row, 0, frameLimit);
-    if (!applyPresetTrack(*row, preset))
+    if (!applyPresetTrack(*row, preset, replace, beforeChange))
         return -1;
     currentScene()->cameraAt(0)->copySettings(camera);
     getApp()->cameraManager->updateCameraAspects(0, 0);
@@ -229,8 +228,8 @@ struct PresetPlace {
     int place(int frame) const { return start + int((frame - firstFrame) * scale); }
 };
 
-// Makes room for it. False: the user has changed his mind, or there is none.
-static bool findRoom(VolmoTrackManager& tracks, VolmoTrackControl& row, const AnimTrack& preset, PresetPlace& place)
+// False: the user has changed his mind, or there is no room. `clear`: the old segments have to go.
+static bool findRoom(const VolmoTrackControl& row, const AnimTrack& preset, PresetPlace& place, bool& clear)
 {
     const int segments = preset.segmentCount(), last = place.place(preset.segment(segments - 1)->lastFrame());
     const AnimTrackSegment* behind = row.track.findSegment(place.start, false);
@@ -240,10 +239,9 @@ static bool findRoom(VolmoTrackManager& tracks, VolmoTrackControl& row, const An
         ask("The selected animation preset will overlap existing animation segments.\r\rWould you like to "
             "clear the existing segments\ror scale the incoming animation to fit in the open space?",
             "Clear", "Scale", "Cancel");
-    if (answer == 1)
-        tracks.clearRange(&row, 0, VolmoTrackManager::frameLimit);
+    clear = answer == 1;
     if (answer != 2)
-        return answer == 1;
+        return clear;
     const int space = behind->frameStart - place.start - 1;
     if (space < segments) {
         refuse("Sorry. Not enough space to scale all incoming segments.");
@@ -254,11 +252,16 @@ static bool findRoom(VolmoTrackManager& tracks, VolmoTrackControl& row, const An
     return true;
 }
 
-bool VolmoTrackManager::applyPresetTrack(Row& row, const AnimTrack& preset)
+bool VolmoTrackManager::applyPresetTrack(Row& row, const AnimTrack& preset, bool replace,
+                                         const std::function<void()>& beforeChange)
 {
     PresetPlace place{preset.segment(0)->frameStart, int(currentFrame())};
-    if (!findRoom(*this, row, preset, place))
+    if (!replace && !findRoom(row, preset, place, replace))
         return false;
+    if (beforeChange)
+        beforeChange();
+    if (replace)
+        clearRange(&row, 0, frameLimit);
     SceneX& scene = *row.track.scene();
     bool isComplete = true;
     for (const auto& source : preset.segments) {

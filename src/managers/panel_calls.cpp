@@ -12,6 +12,7 @@
 #include "panels/preview_panel.h"
 #include "panels/profile_panel.h"
 #include "panels/swatch_panel.h"
+#include "panels/timeline_panel.h"
 #include "views/frame_manager.h"
 #include "views/light_style.h"
 #include "views/material_style.h"
@@ -141,23 +142,60 @@ void nudgeInView(int arrow, bool shift, bool isRepeat)
 
 // ---- 2 Timeline
 
+static VolmoAnimTimelinePanel* timeline()
+{
+    return openPanel<VolmoAnimTimelinePanel>(TimelinePanel);
+}
+
 PlaybackMode playbackMode()
 {
-    return NotPlaying;
+    return timeline() ? timeline()->playbackMode() : NotPlaying;
 }
 
-void stopPlayback() {}
-void showTimelineFrame(int) {}
-
-bool timelineKeyDown(const qvEvent&)
+void stopPlayback()
 {
-    return false;
+    if (timeline())
+        timeline()->stopPlayback();
 }
 
-void timelineKeyUp(const qvEvent&) {}
-void beginInteraction() {}
-void endInteraction() {}
-void goToCurrentSegmentStart() {}
+void showTimelineFrame(int frame)
+{
+    if (timeline())
+        timeline()->setCurrentFrame(frame);
+}
+
+bool timelineKeyDown(const qvEvent& event)
+{
+    const bool isForTimeline = VolmoAnimTimelinePanel::takesKey(event);
+    if (isForTimeline && timeline())
+        timeline()->pressKey(event);
+    return isForTimeline;
+}
+
+void timelineKeyUp(const qvEvent& event)
+{
+    constexpr DWORD longestTap = 700; // ms
+    if (timeline())
+        timeline()->releaseKey(event, longestTap);
+}
+
+void beginInteraction()
+{
+    if (timeline())
+        timeline()->beginInteraction();
+}
+
+void endInteraction()
+{
+    if (timeline())
+        timeline()->endInteraction();
+}
+
+void goToCurrentSegmentStart()
+{
+    if (timeline())
+        timeline()->goToCurrentSegmentStart();
+}
 
 // ---- 3 Animation controls
 

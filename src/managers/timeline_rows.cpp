@@ -11,11 +11,17 @@
 
 #include <algorithm>
 
-void VolmoTrackManager::recordUndo() const
+void VolmoTrackManager::recordUndo(bool andTime) const
 {
-    Members tracks;
-    collectTracks(tracks);
-    recordUndoChange(tracks, true);
+    SceneX* scene = currentScene();
+    if (!scene)
+        return;
+    Members others;
+    if (andTime) {
+        others.append(scene->cameraAt(0));
+        others.append(scene->animGlobals<SceneMember>());
+    }
+    recordUndoTracks(*scene, others);
 }
 
 // ---- All rows

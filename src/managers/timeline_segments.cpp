@@ -366,6 +366,9 @@ void VolmoTrackManager::deleteSelectedSegments()
                           row->track.name());
             return getApp()->showMessage(message, false);
         }
+    if (!firstSelectedSegmentControl(nullptr, nullptr))
+        return;
+    recordUndo();
     for (int i = 0; Row* row = trackControlAt(i); i++)
         if (const SegmentControl* first = row->segmentControl(row->firstSelectedSegment())) {
             applyFirstPoseFrom(row, first->segment->frameStart);
@@ -413,6 +416,9 @@ int VolmoTrackManager::flipSegments()
             false);
         return -1;
     }
+    if (!firstSelectedSegmentControl(nullptr, nullptr))
+        return 0;
+    recordUndo();
     for (int i = 0; Row* row = trackControlAt(i); i++) {
         const int first = row->firstSelectedSegment(), last = row->lastSelectedSegment();
         if (first < 0)

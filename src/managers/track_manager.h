@@ -13,6 +13,7 @@
 #include "core/text.h"
 #include "scene/globals.h"
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -90,7 +91,8 @@ public:
     // For new outlines: tells the object's track where its pivot lies now, and with `home` where it stands.
     void storePoseTransform(SceneMember* object, const Transform& transform, bool home);
 
-    void recordUndo() const; // a step that holds all tracks
+    // A step that holds all tracks; with `andTime` the first camera, the frame range and the current frame, too.
+    void recordUndo(bool andTime = false) const;
 
     // ---- Rows
     void rebuildTimelineRows();
@@ -136,8 +138,8 @@ public:
     int insertTransition(Row* row, int first, int last);
     // Kind: 0 pose, 1 transition. The source lends its settings; null: none. -1: nothing was inserted.
     int insertSegment(Row* row, int kind, int first, int last, SegmentControl* source, bool select, bool keepLabel);
-    void deleteSelectedSegments();
-    void clearSegmentsOfRows(Row* row);             // null: of the selected ones
+    void deleteSelectedSegments();      // this and flipSegments record an undo step, when they change anything
+    void clearSegmentsOfRows(Row* row); // null: of the selected ones
     void clearRange(Row* row, int first, int last); // what shares a frame with it
     void applyFirstPoseFrom(Row* row, int frame);
     bool repairSegments(); // whether anything was wrong
@@ -169,7 +171,9 @@ public:
 
     // ---- Presets, by name in the folder of their kind. 0, or what failed; -1 also when the user cancels.
     int saveAnimationPreset(const char* name, const char* folder);
-    int loadAnimationPreset(const char* name, const char* folder, bool replace = false);
+    // `beforeChange` is called once the file has been read and the user agrees.
+    int loadAnimationPreset(const char* name, const char* folder, bool replace = false,
+                            const std::function<void()>& beforeChange = {});
     int savePosePreset(Row* row, const char* name);
     int loadPosePreset(Row* row, const char* name);
     int savePoseActionPreset(Row* row, const char* name);
@@ -183,7 +187,7 @@ public:
     void listPresetFiles(const char* folder, Array<String>& names) const;
 
 private:
-    bool applyPresetTrack(Row& row, const AnimTrack& preset);
+    bool applyPresetTrack(Row& row, const AnimTrack& preset, bool replace, const std::function<void()>& beforeChange);
 
     struct SegmentDrag;
     std::shared_ptr<SegmentDrag> m_drag; // null: none

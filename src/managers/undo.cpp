@@ -188,12 +188,9 @@ static void addCopies(UndoLevel& step, const Array<SceneMember*>& members)
 }
 
 // Without memory for a step there can be none before it, either.
-static void recordStep(const Array<SceneMember*>& members, int kind, int refreshCode, bool sharesProfiles,
-                       const char* snapshotName = "undo")
+static void recordStep(SceneX& scene, const Array<SceneMember*>& members, int kind, int refreshCode,
+                       bool sharesProfiles, const char* snapshotName = "undo")
 {
-    if (!members.count())
-        return;
-    SceneX& scene = *members[0]->scene();
     try {
         UndoHistory& history = scene.undoHistory();
         const int i = history.claimLevel();
@@ -214,6 +211,13 @@ static void recordStep(const Array<SceneMember*>& members, int kind, int refresh
     } catch (const std::bad_alloc&) {
         clearUndoHistory(&scene);
     }
+}
+
+static void recordStep(const Array<SceneMember*>& members, int kind, int refreshCode, bool sharesProfiles,
+                       const char* snapshotName = "undo")
+{
+    if (members.count())
+        recordStep(*members[0]->scene(), members, kind, refreshCode, sharesProfiles, snapshotName);
 }
 
 static int typeOf(const Array<SceneMember*>& members, int i)
@@ -254,6 +258,13 @@ void recordUndoChangeOne(SceneMember* member, bool sharesProfiles)
     recordUndoChange(listOf(member), sharesProfiles);
 }
 
+void recordUndoTracks(SceneX& scene, const Array<SceneMember*>& others)
+{
+    Array<SceneMember*> members = scene.members(AnimTrackMember);
+    members.appendArray(others);
+    recordStep(scene, members, UndoChanged, AnimTrackMember, true);
+}
+
 void recordUndoTextEdit(const Array<SceneMember*>& members, bool sharesProfiles)
 {
     recordStep(members, UndoTextEdited, TextBlockMember, sharesProfiles);
@@ -284,9 +295,9 @@ static void makeOpposite(SceneX& scene, UndoLevel& step, UndoLevel& opposite)
     for (const UndoEntry& entry : step.entries)
         concerned.add(live[entry.member]);
     const int known = concerned.list.count();
-    concerned.addOtherTracks(scene, std::any_of(step.entries.begin(), step.entries.end(), [&](const UndoEntry& entry) {
-                                 return isTrack(entry.copy) || isTrack(live[entry.member]);
-                             }));
+    const auto isOfTrack = [&](const UndoEntry& e) { return isTrack(e.copy) || isTrack(live[e.member]); };
+    concerned.addOtherTracks(scene, step.tag == AnimTrackMember ||
+                                        std::any_of(step.entries.begin(), step.entries.end(), isOfTrack));
     if (step.kind == UndoTextEdited)
         for (int i = 0; i < known; i++)
             if (auto* text = dynamic_cast<TextBlock*>(concerned.list[i])) {

@@ -26,6 +26,8 @@ void recordUndoCreatedOne(SceneMember* member);
 void recordUndoDeleted(const Array<SceneMember*>& members);
 void recordUndoChange(const Array<SceneMember*>& members, bool sharesProfiles);
 void recordUndoChangeOne(SceneMember* member, bool sharesProfiles);
+// All tracks of the scene, also when it has none yet, and what else changes with them.
+void recordUndoTracks(SceneX& scene, const Array<SceneMember*>& others);
 // The text block first, then all tracks of the scene, then the block's objects.
 void recordUndoTextEdit(const Array<SceneMember*>& members, bool sharesProfiles);
 void recordUndoRename(SceneX* scene, const char* oldName, const char* newName);

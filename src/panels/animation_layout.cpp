@@ -1,3 +1,52 @@
 #include "panels/animation_layout.h"
 
-void addAnimationPanels(qvFrameTree&, bool) {}
+#include "panels/panel_table.h"
+#include "ui/frame.h"
+#include "ui/frame_tree.h"
+
+#include <algorithm>
+
+static constexpr int advancedHeight = 236; // of the animation controls with all their settings
+
+// Also in frames, when the tree is that of the window
+static bool holdsPanel(const qvFrameTreeNode& node, int panel)
+{
+    if (node.direction != qvFrameTreeNode::Leaf)
+        return holdsPanel(*node.first, panel) || holdsPanel(*node.second, panel);
+    if (!node.frame)
+        return std::count(node.panelIds.begin(), node.panelIds.end(), panel);
+    const auto& panels = node.frame->panels();
+    return std::any_of(panels.begin(), panels.end(), [&](const qvPanel* p) { return p->panelNumber() == panel; });
+}
+
+void addAnimationPanels(qvFrameTree& tree, bool advanced)
+{
+    const auto height = [](int content) { return content + qvFrameTree::heightAroundContent; };
+    const double timeline = height(panelTable[TimelinePanel].height);
+    const double controls = height(advanced ? advancedHeight : panelTable[AnimationControlPanel].height);
+    const bool hasForces = holdsPanel(*tree.root, ForcesPanel);
+    qvFrameTreeNode& band = tree.insert(*tree.root, DockSide::Bottom, (timeline + controls) / tree.rootRect().height());
+    band.panelIds = {AnimationControlPanel};
+    tree.insert(band, DockSide::Top, timeline / (timeline + controls)).panelIds = {TimelinePanel};
+
+    qvFrameTreeNode* place = nullptr;
+    tree.forEachLeaf([&](qvFrameTreeNode& leaf) {
+        if (holdsPanel(leaf, LightPanel) || (!place && holdsPanel(leaf, AnimationControlPanel)))
+            place = &leaf;
+    });
+    if (!hasForces)
+        place->panelIds.push_back(ForcesPanel);
+}
+
+void growBottomBand(qvFrameTree& tree, int more)
+{
+    if (!tree.root || tree.root->direction != qvFrameTreeNode::TopToBottom ||
+        !holdsPanel(*tree.root->second, AnimationControlPanel))
+        return;
+    qvFrameTreeNode& root = *tree.root;
+    root.split = std::max(root.split - more, root.first->smallest(qvFrameTreeNode::TopToBottom));
+    qvRect above = root.area;
+    above.setBottom(root.rail());
+    root.first->place(above, qvFrameTreeNode::Scale);
+    root.place(root.area, qvFrameTreeNode::Keep);
+}

@@ -1,4 +1,5 @@
-// The place of the animation panels in the set-up window.
+// The place of the animation panels in the set-up window: a band along its bottom, with the timeline above the
+// animation controls.
 #pragma once
 
 class qvFrameTree;
@@ -6,3 +7,7 @@ class qvFrameTree;
 // Makes room for timeline, animation controls and forces. Called by applyCurrentWorkspace when panels 2 and 3 are built
 // and the tree to be applied has neither.
 void addAnimationPanels(qvFrameTree& tree, bool advanced);
+
+// The animation controls need more room, or less with a negative number: the panels above the band give or take it.
+// Nothing when they lie elsewhere.
+void growBottomBand(qvFrameTree& tree, int more);

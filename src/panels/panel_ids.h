@@ -4,7 +4,7 @@
 enum PanelId {
     OutputPanel = 0,
     PreviewPanel = 1,
-    TimelinePanel = 2, // never opened, like 3 and 13
+    TimelinePanel = 2, // like 3 and 13 only opened on request
     AnimationControlPanel = 3,
     ObjectPanel = 4,
     ObjectStylePanel = 5,

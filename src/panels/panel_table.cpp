@@ -9,11 +9,12 @@
 #include "panels/palette_panel.h"
 #include "panels/preview_panel.h"
 #include "panels/profile_panel.h"
+#include "panels/timeline_panel.h"
 
 const PanelRow panelTable[PanelCount] = {
     {"Output", "Output Settings", 0, 0, false, false, makePanel<VolmoOutputPanel>},
     {"3D Preview", "3D Preview", 0, 0, false, false, makePanel<Volmo3DPanel>},
-    {"Animation Timeline", "Animation Timeline", 975, 209, false, false, nullptr},
+    {"Animation Timeline", "Animation Timeline", 975, 209, false, false, makePanel<VolmoAnimTimelinePanel>},
     {"Animation Controls", "Animation Controls", 950, 71, true, true, nullptr},
     {"Objects", "Objects", 325, 520, true, true, makePanel<VolmoObjectPanel>},
     {"Object Style Swatches", "Object Style Swatches", 316, 415, false, false, makeBinPanel<ObjectStyleSwatch>},

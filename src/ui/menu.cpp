@@ -277,6 +277,10 @@ bool qvMenu::onMouseDown(qvEvent&)
     redrawControl();
     if (m_plainFace && menuPopupHook)
         menuPopupHook();
+    if (watch && m_fill) {
+        clearItems();
+        m_fill(*this);
+    }
     int id = 0;
     if (watch) {
         POINT corner{1, clientRect().bottom()};

@@ -9,6 +9,7 @@
 #include "ui/picture_button.h"
 
 #include <compare>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -42,6 +43,8 @@ public:
     // ---- Items
     qvMenuItems& addSubmenu(const char* text); // lives until clearItems()
     void clearItems();
+    // Makes the items anew whenever the menu opens, so that they are never out of date.
+    void setFiller(std::function<void(qvMenu&)> fill) { m_fill = std::move(fill); }
     int itemCount() const { return int(m_items.size()); }
     int indexOfText(const char* text) const; // these two don't search submenus; -1 without a match
     int indexOfId(int id) const;
@@ -108,6 +111,7 @@ private:
     void drawArrows(qvDevice& device, bool pressed) const;
     std::string caption() const;
 
+    std::function<void(qvMenu&)> m_fill; // null: the items stay
     ButtonFace m_face;
     bool m_largeFont, m_plainFace = false;
     bool m_showCheck = true, m_captionShowsChoice = false, m_multiCheck = false, m_marksSubmenu = true;

@@ -1,0 +1,214 @@
+#include "panels/track_presets.h"
+
+#include "anim/anim_globals.h"
+#include "app/app.h"
+#include "app/ui_strings.h"
+#include "managers/panel_calls.h"
+#include "managers/scene_manager.h"
+#include "panels/timeline_commands.h"
+#include "scene/scene.h"
+#include "ui/alerts.h"
+#include "ui/frame_window.h"
+#include "views/frame_manager.h"
+#include "views/track_timeline.h"
+
+#include <algorithm>
+#include <random>
+
+enum Item { AddPoseItem = 10047, SetStartItem = 10051, ReverseArchItem = 10052 };
+
+static VolmoTrackManager& tracks()
+{
+    return *getApp()->trackManager;
+}
+
+static void tell(const char* message)
+{
+    getApp()->showMessage(message, false);
+}
+
+TrackPresets::TrackPresets(bool forCamera)
+    : m_forCamera(forCamera),
+      m_presets(uiString(forCamera ? 267 : 266), forCamera ? "Camera Preset" : "Object Preset", true)
+{
+}
+
+void TrackPresets::fillMenu(qvMenu& menu)
+{
+    menu.addItem(uiString(m_forCamera ? 303 : 301), AddPoseItem);
+    if (!m_forCamera) {
+        menu.addItem(uiString(304), SetStartItem);
+        menu.addItem(uiString(305), ReverseArchItem);
+    }
+    menu.addSeparator();
+    m_presets.addItems(menu);
+}
+
+// ---- The track
+
+// The camera's, the only one of objects, or the first selected one
+VolmoTrackControl* TrackPresets::targetRow() const
+{
+    const auto fits = [&](const VolmoTrackControl* row) {
+        return row && row->track.trackType == (m_forCamera ? AnimTrack::CameraTrack : AnimTrack::ObjectTrack);
+    };
+    VolmoTrackControl* found = nullptr;
+    int count = 0;
+    for (int i = 0; VolmoTrackControl* row = tracks().trackControlAt(i); i++)
+        if (fits(row)) {
+            found = found ? found : row;
+            count++;
+        }
+    if (m_forCamera || count == 1)
+        return found;
+    VolmoTrackControl* selected = tracks().firstSelectedTrack();
+    return fits(selected) ? selected : nullptr;
+}
+
+// A camera gets its track when it has none.
+VolmoTrackControl* TrackPresets::targetRow(const std::function<void()>& recordUndo)
+{
+    if (m_forCamera && !targetRow()) {
+        recordUndo();
+        addCameraTrack();
+    }
+    VolmoTrackControl* row = targetRow();
+    if (!row)
+        tell("Please select an object track first.");
+    else if (!row->isSelected())
+        tracks().selectTrackRows(row, false);
+    return row;
+}
+
+// ---- The menu
+
+void TrackPresets::chooseItem(int item)
+{
+    stopPlayback();
+    if (item == AddPoseItem || item == SetStartItem || item == ReverseArchItem)
+        return choosePoseItem(item);
+    const PresetMenu::Chosen chosen = m_presets.choose(item);
+    if (chosen.action == PresetMenu::Save)
+        save(chosen.name);
+    else if (chosen.action != PresetMenu::Nothing)
+        load(chosen.name, chosen.action == PresetMenu::Append);
+}
+
+void TrackPresets::choosePoseItem(int item)
+{
+    bool isNewTrack = false; // it begins with a pose
+    VolmoTrackControl* row = targetRow([&] {
+        isNewTrack = true;
+        tracks().recordUndo();
+    });
+    if (!row || isNewTrack)
+        return;
+    if (item == AddPoseItem)
+        addPose(row, NewPose::WithUndo);
+    else if (item == SetStartItem)
+        setStartingPositions();
+    else
+        reverseArchDirection();
+}
+
+void TrackPresets::save(const std::string& name)
+{
+    if (targetRow([] { tracks().recordUndo(); }))
+        tracks().saveAnimationPreset(name.c_str(), m_presets.folder());
+}
+
+// ---- Loading
+
+static bool asksForPositions(const AnimTrack& track)
+{
+    return track.segmentCount() == 1 && track.hasPoseTweaks() &&
+           alertBox(getApp()->frameManager->frameWindow,
+                    "Would you like to use the current object positions as their starting positions for this preset?",
+                    "Yes", "No") == 1;
+}
+
+// Plays it from its first frame to its last one.
+static void playTrack(const AnimTrack& track)
+{
+    constexpr int playWorkRange = 10085;
+    AnimGlobals& time = *currentScene()->animGlobals();
+    const int segments = track.segmentCount();
+    time.setVisibleFrameStart(0);
+    time.setVisibleFrameEnd(time.frameEnd());
+    time.setWorkFrameStart(segments ? track.segment(0)->frameStart : time.frameStart());
+    time.setWorkFrameEnd(segments ? track.segment(segments - 1)->lastFrame() : time.frameEnd());
+    time.setCurrFrame(time.frameStart());
+    updatePanel(TimelinePanel);
+    sendPanelCommand(TimelinePanel, playWorkRange);
+}
+
+bool TrackPresets::load(const std::string& name, bool append)
+{
+    m_presets.latest = name;
+    bool recorded = false;
+    const auto recordUndo = [&] {
+        if (!std::exchange(recorded, true))
+            tracks().recordUndo(true);
+    };
+    VolmoTrackControl* row = targetRow(recordUndo);
+    if (!row || !tracks().ensureNewTrackFormat(tracks().multiTrack->indexOfRow(*row)))
+        return false;
+    tracks().selectTrackRows(row, false);
+    const AnimTrack& track = row->track;
+    const bool takesPositions = !append && asksForPositions(track);
+
+    // The preset begins at the current frame, which until then stays what the user sees.
+    const AnimGlobals& time = *currentScene()->animGlobals();
+    const double now = time.currFrame();
+    const int segments = track.segmentCount();
+    tracks().storeCurrentFrame(append && segments ? track.segment(segments - 1)->lastFrame() + 1 : time.frameStart());
+    const auto prepare = [&] {
+        tracks().storeCurrentFrame(now);
+        recordUndo();
+        if (takesPositions)
+            takeStartingPositions(*row, 0);
+    };
+    if (tracks().loadAnimationPreset(name.c_str(), m_presets.folder(), !append, prepare)) {
+        tracks().storeCurrentFrame(now);
+        return false;
+    }
+    tracks().repairSegments();
+    if (append)
+        updatePanel(TimelinePanel);
+    else
+        playTrack(track);
+    return true;
+}
+
+// ---- The button
+
+void TrackPresets::updateOrder()
+{
+    const std::vector<std::string> names = m_presets.names();
+    const auto isIn = [](const std::vector<std::string>& list, const std::string& name) {
+        return std::find(list.begin(), list.end(), name) != list.end();
+    };
+    for (size_t i = m_order.size(); i-- > 0;)
+        if (!isIn(names, m_order[i])) {
+            m_order.erase(m_order.begin() + ptrdiff_t(i));
+            m_next -= m_next > i;
+        }
+    const bool isNew = m_order.empty();
+    for (const std::string& name : names)
+        if (!isIn(m_order, name))
+            m_order.push_back(name);
+    if (isNew)
+        std::shuffle(m_order.begin(), m_order.end(), std::mt19937(std::random_device()()));
+}
+
+void TrackPresets::tryNext(bool back)
+{
+    stopPlayback();
+    updateOrder();
+    const size_t count = m_order.size();
+    if (!count)
+        return tell(m_forCamera ? "There are no camera presets." : "There are no animation presets.");
+    const size_t next = (m_next + (back ? 2 * count - 2 : 0)) % count;
+    if (load(m_order[next], false))
+        m_next = next + 1;
+}
