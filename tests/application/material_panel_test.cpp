@@ -18,6 +18,12 @@ namespace
 
 struct MaterialEditor : TestApplication {
     MaterialX& material() const { return *panel.style()->material(); }
+    void wear() const // on a ball: only then it is saved with the scene
+    {
+        scene().select(ObjectP::makeSphere(&scene(), "ball", 50));
+        app->trackManager->addTracksForOrphanObjects();
+        app->objectManager->setPartMaterialOfSelection(0, material().ref());
+    }
 
     TestDialog window{{0, 0, 325, 268}};
     VolmoMaterialPanel panel{{0, 0, 325, 268}, &window};
@@ -28,6 +34,7 @@ struct MaterialEditor : TestApplication {
 TEST(MaterialPanel, EachActionIsOneStep)
 {
     MaterialEditor editor;
+    editor.wear();
     const struct {
         const char* script;
         int steps;
@@ -72,10 +79,8 @@ TEST(MaterialPanel, KeepsWhatWouldBeMissed)
         SCOPED_TRACE(c.script);
         MaterialEditor editor;
         const std::string name = editor.material().name();
-        if (c.worn) {
-            editor.scene().select(ObjectP::makeSphere(&editor.scene(), "ball", 50));
-            editor.app->objectManager->setPartMaterialOfSelection(0, editor.material().ref());
-        }
+        if (c.worn)
+            editor.wear();
         play(c.script);
         clearUndoHistory(&editor.scene()); // which keeps members, too
         editor.app->sceneManager->updateScene();
