@@ -45,3 +45,16 @@ static RatioBenchmark one(
     repaint);
 static RatioBenchmark all(
     "a drag step of all 1,800 segments / a repaint of the timeline", 1.5, [] { return dragSegment(true); }, repaint);
+
+// Each undo step makes the rows anew.
+static BenchWork rebuild()
+{
+    const auto rows = manyRows();
+    return {[rows] {
+        rows->tracks.clearTimelineRows(false);
+        rows->tracks.rebuildTimelineRows();
+        rows->timeline->redrawWithChildren(true, true);
+    }};
+}
+
+static RatioBenchmark again("all rows made anew and painted / a repaint of the timeline", 3, rebuild, repaint);

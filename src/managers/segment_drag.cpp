@@ -34,7 +34,10 @@ struct VolmoTrackManager::SegmentDrag {
     bool alt;                        // an edge scales the runs, the body leaves copies
     DraggedRow::Neighbour neighbour; // of an edge without Alt
     int offset = 0;                  // of the body, in frames
+    bool blocked = false;            // there is no room for a copy
     bool moved = false;
+
+    bool makesCopies() const { return alt && mode == DragBody; }
 
     // An undo step, for one, makes rows and segments anew.
     bool isAlive() const
@@ -50,6 +53,9 @@ struct VolmoTrackManager::SegmentDrag {
             rows.push_back(part.frames);
         return rows;
     }
+    // The frames of all parts when the pointer is there
+    std::vector<Frames> moveEdge(const DragStep&step) const, scaleRuns(const DragStep&step) const;
+    std::vector<Frames> moveRuns(const DragStep& step);
 };
 
 VolmoTrackManager::VolmoTrackManager() = default;
@@ -83,22 +89,19 @@ static FrameLimits limitsOf(const VolmoTrackManager& tracks)
 
 // ---- Press
 
-void VolmoTrackManager::beginMultiRowDrag(SegmentControl& pressed, int mode, bool shift, bool alt)
+void VolmoTrackManager::beginMultiRowDrag(SegmentControl& pressed, DragMode mode, bool shift, bool alt)
 {
-    m_drag.reset();
     buildSnapPoints(int(currentFrame()), true, pressed.isSelected(), &pressed);
-    const bool withRuns = pressed.isSelected() && (mode == DragBody || alt);
-    if (alt && mode != DragBody && !withRuns)
-        return; // there is nothing to scale
-
-    auto drag = std::make_shared<SegmentDrag>();
+    const bool isScaled = alt && mode != DragBody, withRuns = pressed.isSelected() && (mode == DragBody || alt);
+    m_drag = std::make_shared<SegmentDrag>();
+    SegmentDrag& drag = *m_drag;
     const auto add = [&](Row& row, int runFirst, int runLast) {
         SegmentDrag::Part part{&row, framesOf(row, runFirst, runLast), {}, {}};
         for (int i = 0; i < row.segmentControlCount(); i++) {
             part.segments.push_back(row.segmentControl(i));
             part.alive.emplace_back(*row.segmentControl(i));
         }
-        drag->parts.push_back(std::move(part));
+        drag.parts.push_back(std::move(part));
     };
     const int i = pressed.row.indexOfSegmentControl(pressed);
     add(pressed.row, withRuns ? pressed.row.firstSelectedSegment() : i,
@@ -107,29 +110,73 @@ void VolmoTrackManager::beginMultiRowDrag(SegmentControl& pressed, int mode, boo
         if (row != &pressed.row && row->isSelected() && !row->isLocked() && row->firstSelectedSegment() >= 0)
             add(*row, row->firstSelectedSegment(), row->lastSelectedSegment());
 
-    drag->pressed = framesOf(*pressed.segment);
-    drag->mode = DragMode(mode);
-    drag->alt = alt;
+    drag.pressed = framesOf(*pressed.segment);
+    drag.mode = isScaled && !withRuns ? NoDrag : mode; // only what is selected can be scaled
+    drag.alt = alt;
     const VolmoTrackSegmentControl* beside = pressed.row.segmentControl(mode == DragStart ? i - 1 : i + 1);
-    const bool arePoses = beside && drag->pressed.isPose && beside->segment->segmentKind() == PoseSegment;
-    drag->neighbour = shift && arePoses ? DraggedRow::Stays : DraggedRow::Follows;
-    if (alt && mode != DragBody) { // from the side of the selection on which the edge lies
-        const auto [first, last] = selectedBlock(drag->rows());
-        const int edge = mode == DragStart ? drag->pressed.first : drag->pressed.last;
-        drag->mode = edge < first + (last - first) / 2 ? DragStart : DragEnd;
+    const bool arePoses = beside && drag.pressed.isPose && beside->segment->segmentKind() == PoseSegment;
+    drag.neighbour = shift && arePoses ? DraggedRow::Stays : DraggedRow::Follows;
+    if (isScaled && withRuns) { // from the side of the selection on which the edge lies
+        const auto [first, last] = selectedBlock(drag.rows());
+        const int edge = mode == DragStart ? drag.pressed.first : drag.pressed.last;
+        drag.mode = edge < first + (last - first) / 2 ? DragStart : DragEnd;
     }
-    m_drag = std::move(drag);
 }
 
 // ---- Move
 
-// The frame to which the pointer has brought the start of these frames, or that behind their end
-static int draggedEdge(const VolmoTrackControl& row, int first, int last, bool atStart, int offset)
+// Where a drag stands: so many pixels from the press. With Shift, frames snap.
+struct VolmoTrackManager::DragStep {
+    const VolmoTrackManager& tracks;
+    const Row& row;
+    int offset;
+    bool snap;
+    FrameLimits limits = limitsOf(tracks);
+
+    int snapped(int frame) const { return snap ? tracks.snapToMarker(frame) : frame; }
+    // The frame to which the pointer has brought the start of these frames, or that behind their end
+    int edge(int first, int last, bool atStart, int more = 0) const
+    {
+        if (!offset)
+            return atStart ? first : last + 1;
+        const qvRect area = row.frameSpanRect(first, last);
+        return row.frameAtX((atStart ? area.left() : area.right()) + offset + more);
+    }
+};
+
+std::vector<Frames> VolmoTrackManager::SegmentDrag::moveEdge(const DragStep& step) const
 {
-    if (!offset)
-        return atStart ? first : last + 1;
-    const qvRect area = row.frameSpanRect(first, last);
-    return row.frameAtX((atStart ? area.left() : area.right()) + offset);
+    constexpr int reach = 5; // pixels, within which the time marker attracts
+    const bool atStart = mode == DragStart;
+    const int first = pressed.first, last = pressed.last, current = int(step.tracks.currentFrame());
+    const bool isNear =
+        step.edge(first, last, atStart, -reach) <= current && current <= step.edge(first, last, atStart, reach);
+    const int frame = isNear ? current : step.snapped(step.edge(first, last, atStart));
+    const DraggedRow& row = parts[0].frames;
+    return {atStart ? row.withStart(frame, neighbour, step.limits) : row.withEnd(frame - 1, neighbour, step.limits)};
+}
+
+std::vector<Frames> VolmoTrackManager::SegmentDrag::scaleRuns(const DragStep& step) const
+{
+    const std::vector<DraggedRow> rows = this->rows();
+    const auto [first, last] = selectedBlock(rows);
+    const int frame = step.snapped(step.edge(first, last, mode == DragStart));
+    return mode == DragStart ? scaledToStart(rows, frame, step.limits) : scaledToEnd(rows, frame - 1, step.limits);
+}
+
+std::vector<Frames> VolmoTrackManager::SegmentDrag::moveRuns(const DragStep& step)
+{
+    const std::vector<DraggedRow> rows = this->rows();
+    const int length = pressed.last + 1 - pressed.first;
+    const int first = step.offset > 0 ? step.edge(pressed.first, pressed.last, false) - length
+                                      : step.edge(pressed.first, pressed.last, true);
+    const int wanted = step.snapped(first) - pressed.first;
+    offset = alt ? withinLimits(rows, wanted, step.limits) : possibleMove(rows, wanted, offset, step.limits);
+    blocked = std::any_of(rows.begin(), rows.end(), [&](const DraggedRow& row) { return !row.isFree(offset); });
+    std::vector<Frames> out;
+    for (const DraggedRow& row : rows)
+        out.push_back(alt ? row.shifted(offset) : row.moved(offset));
+    return out;
 }
 
 void VolmoTrackManager::continueMultiRowDrag(int offset, bool snap)
@@ -138,55 +185,21 @@ void VolmoTrackManager::continueMultiRowDrag(int offset, bool snap)
     if (!m_drag || !m_drag->isAlive() || (!m_drag->moved && std::abs(offset) <= trembling))
         return;
     SegmentDrag& drag = *m_drag;
-    if (!std::exchange(drag.moved, true))
+    const bool isFirst = !std::exchange(drag.moved, true);
+    if (drag.mode == NoDrag)
+        return;
+    if (isFirst)
         recordUndo();
-
-    const FrameLimits limits = limitsOf(*this);
-    const Row& row = *drag.parts[0].row;
-    const std::vector<DraggedRow> rows = drag.rows();
-    const auto edge = [&](int first, int last, bool atStart) {
-        const int frame = draggedEdge(row, first, last, atStart, offset);
-        return snap ? snapToMarker(frame) : frame;
-    };
-    std::vector<Frames> results;
-    bool blocked = false;
-    if (drag.mode == DragBody) {
-        const int length = drag.pressed.last - drag.pressed.first + 1;
-        int first = draggedEdge(row, drag.pressed.first, drag.pressed.last, offset < 0, offset);
-        first -= offset > 0 ? length : 0;
-        const int wanted = (snap ? snapToMarker(first) : first) - drag.pressed.first;
-        if (drag.alt) {
-            drag.offset = withinLimits(rows, wanted, limits);
-            blocked =
-                std::any_of(rows.begin(), rows.end(), [&](const DraggedRow& r) { return !r.isFree(drag.offset); });
-        } else {
-            drag.offset = possibleMove(rows, wanted, drag.offset, limits);
-        }
-        for (const DraggedRow& row : rows)
-            results.push_back(drag.alt ? row.shifted(drag.offset) : row.moved(drag.offset));
-    } else if (drag.alt) {
-        const auto [first, last] = selectedBlock(rows);
-        results = drag.mode == DragStart ? scaledToStart(rows, edge(first, last, true), limits)
-                                         : scaledToEnd(rows, edge(first, last, false) - 1, limits);
-    } else {
-        constexpr int reach = 5; // pixels, within which the time marker attracts
-        const bool atStart = drag.mode == DragStart;
-        const auto [first, last, isPose] = drag.pressed;
-        const int current = int(currentFrame());
-        const bool isNear = draggedEdge(row, first, last, atStart, offset - reach) <= current &&
-                            current <= draggedEdge(row, first, last, atStart, offset + reach);
-        const int frame = isNear ? current : edge(first, last, atStart);
-        results = {atStart ? rows[0].withStart(frame, drag.neighbour, limits)
-                           : rows[0].withEnd(frame - 1, drag.neighbour, limits)};
-    }
-
+    const DragStep step{*this, *drag.parts[0].row, offset, snap};
+    const std::vector<Frames> results = drag.mode == DragBody ? drag.moveRuns(step)
+                                        : drag.alt            ? drag.scaleRuns(step)
+                                                              : drag.moveEdge(step);
     for (size_t p = 0; p < drag.parts.size(); p++) {
         SegmentDrag::Part& part = drag.parts[p];
         for (int i = 0; i < int(part.segments.size()); i++) {
-            const SegmentFrames& old = part.frames.segments[i];
             setFrames(*part.segments[i]->segment, results[p][i]);
-            if (drag.mode == DragBody && drag.alt && part.frames.runFirst <= i && i <= part.frames.runLast)
-                part.segments[i]->copying = {old.first, old.last, blocked};
+            if (drag.makesCopies() && part.frames.runFirst <= i && i <= part.frames.runLast)
+                part.segments[i]->copying = {part.frames.segments[i].first, part.frames.segments[i].last, drag.blocked};
         }
         part.row->updateSegmentControls();
         refreshTracks(part.row);
@@ -196,26 +209,31 @@ void VolmoTrackManager::continueMultiRowDrag(int offset, bool snap)
 
 // ---- Release
 
+// The dragged segments go back, and copies take their places.
+void VolmoTrackManager::makeCopies(const SegmentDrag& drag)
+{
+    for (const SegmentDrag::Part& part : drag.parts) {
+        for (size_t i = 0; i < part.segments.size(); i++) {
+            setFrames(*part.segments[i]->segment, part.frames.segments[i]);
+            part.segments[i]->copying.reset();
+        }
+        part.row->updateSegmentControls();
+        for (int i = part.frames.runFirst; i <= part.frames.runLast && !drag.blocked; i++)
+            if (const SegmentFrames& s = part.frames.segments[i]; s.first <= s.last)
+                insertSegment(part.row, s.isPose ? PoseSegment : TransitionSegment, s.first + drag.offset,
+                              s.last + drag.offset, part.segments[i], false, true);
+    }
+}
+
 bool VolmoTrackManager::endMultiRowDrag()
 {
     const std::shared_ptr<SegmentDrag> drag = std::move(m_drag);
-    if (!drag || !drag->isAlive() || !drag->moved)
-        return drag && drag->moved;
-    for (SegmentDrag::Part& part : drag->parts) {
-        if (drag->mode != DragBody || !drag->alt)
-            break;
-        bool blocked = false;
-        for (size_t i = 0; i < part.segments.size(); i++) {
-            setFrames(*part.segments[i]->segment, part.frames.segments[i]);
-            if (const auto copying = std::exchange(part.segments[i]->copying, std::nullopt))
-                blocked |= copying->blocked;
-        }
-        part.row->updateSegmentControls();
-        for (int i = part.frames.runFirst; i <= part.frames.runLast && !blocked; i++)
-            if (const SegmentFrames& s = part.frames.segments[i]; s.first <= s.last)
-                insertSegment(part.row, s.isPose ? PoseSegment : TransitionSegment, s.first + drag->offset,
-                              s.last + drag->offset, part.segments[i], false, true);
-    }
+    if (!drag || !drag->moved)
+        return false;
+    if (drag->mode == NoDrag || !drag->isAlive())
+        return true;
+    if (drag->makesCopies())
+        makeCopies(*drag);
     repairSegments(); // may delete the pressed control
     recomputeTracks(nullptr);
     multiTrack->updateScrollbars();

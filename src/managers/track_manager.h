@@ -162,7 +162,7 @@ public:
 
     // ---- Dragging segments, in all selected rows at once. The pressed control tells the pixels since the press.
     enum DragMode { NoDrag = 0, DragStart = 1, DragEnd = 2, DragBody = 3 };
-    void beginMultiRowDrag(SegmentControl& pressed, int mode, bool shift, bool alt);
+    void beginMultiRowDrag(SegmentControl& pressed, DragMode mode, bool shift, bool alt);
     void continueMultiRowDrag(int offset, bool snap);
     bool endMultiRowDrag(); // whether anything was moved. The pressed control may then be gone
     // Frames that attract what is dragged: `frame`, the ends of the range, the starts of segments and the end of a row.
@@ -190,6 +190,8 @@ private:
     bool applyPresetTrack(Row& row, const AnimTrack& preset, bool replace, const std::function<void()>& beforeChange);
 
     struct SegmentDrag;
+    struct DragStep;
+    void makeCopies(const SegmentDrag& drag);
     std::shared_ptr<SegmentDrag> m_drag; // null: none
     std::vector<int> m_snapPoints;
 };

@@ -157,12 +157,10 @@ void VolmoTrackSegmentControl::drawSegment(qvDevice& device, const qvRect& bar) 
     device.fillRect(bar, bodyColor(row.track.trackType, isPose));
     const qvColor light = isPose ? rgb(202, 214, 236) : rgb(213, 220, 236);
     const qvColor dark = isPose ? rgb(63, 74, 95) : rgb(118, 125, 143);
-    device.drawLines({{l, t}, {r, t}}, light);
-    device.drawLines({{l, t + 1}, {r, t + 1}}, light);
-    device.drawLines({{l, t + 2}, {l, b}}, light);
-    device.drawLines({{r - 1, t}, {r - 1, b}}, dark);
-    device.drawLines({{l + 1, b - 2}, {r, b - 2}}, dark);
-    device.drawLines({{l + 1, b - 1}, {r, b - 1}}, dark);
+    device.fillRect({l, t, r, t + 2}, light);
+    device.fillRect({l, t, l + 1, b}, light);
+    device.fillRect({r - 1, t, r, b}, dark);
+    device.fillRect({l + 1, b - 2, r, b}, dark);
     if (copying && copying->blocked)
         drawRefusal(device, bar, isPose);
     if (isSelected())

@@ -103,7 +103,8 @@ void VolmoMultiTrackControl::layoutRows(int first)
     m_firstRow = std::clamp(first, 0, hiddenRows);
     const auto place = [](qvControl& control, const qvRect& frame, bool isShown) {
         if (isShown) {
-            control.setFrame(frame);
+            if (!(control.frameRect() == frame))
+                control.setFrame(frame);
             if (control.isHidden())
                 control.show();
         } else if (control.isMouseDown()) {
@@ -134,6 +135,12 @@ void VolmoMultiTrackControl::layoutSegments()
 
 void VolmoMultiTrackControl::updateScrollbars()
 {
+    updateRange();
+    redrawRows();
+}
+
+void VolmoMultiTrackControl::updateRange()
+{
     if (!currentScene())
         return;
     const AnimGlobals& time = *currentScene()->animGlobals();
@@ -143,7 +150,6 @@ void VolmoMultiTrackControl::updateScrollbars()
     m_acrossBar.setRangeAndPosition(0, end - visible, time.visibleFrameStart());
     m_acrossBar.setPageStep(visible);
     m_acrossBar.redrawControl();
-    redrawRows();
 }
 
 void VolmoMultiTrackControl::redrawRows()
@@ -190,7 +196,7 @@ VolmoTrackControl& VolmoMultiTrackControl::addTrackRow(AnimTrack& track)
     const bool isFirst = track.trackType == AnimTrack::CameraTrack;
     m_rows.insert(isFirst ? m_rows.begin() : m_rows.end(), std::move(row));
     layoutRows(m_firstRow);
-    updateScrollbars();
+    updateRange(); // other rows stay as they are
     return made;
 }
 

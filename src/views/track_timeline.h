@@ -63,6 +63,7 @@ private:
         std::unique_ptr<VolmoTrackControl> segments;
     };
     void layOut();
+    void updateRange(); // of the scroll bar below
     int lastVisibleRow() const { return std::min(m_firstRow + visibleRowCount(), rowCount()) - 1; }
     void openField(qvEditField& field, const qvWindow& over, qvRect place, const char* text);
     void rename(AnimTrack& track, const char* name);

@@ -137,6 +137,17 @@ TEST_F(Timeline, SegmentsAreDragged)
     }
 }
 
+TEST_F(Timeline, ADragOutAndBackChangesNothing)
+{
+    const VolmoTrackControl& row = addTrack("Row", "P0-29 T30-59 P60-89 T90-119 P120-149");
+    for (const int frame : {10, 40, 75, 130, 60, 90})
+        play("wait 600\npress" + at(row, frame) + "move" + at(row, 5) + "move" + at(row, 300) + "move" +
+             at(row, frame) + "release" + at(row, frame));
+    EXPECT_EQ(text(row), "P0-29 T30-59 P60-89 T90-119 P120-149");
+    play("wait 600\nhold Alt\n" + drag(at(row, 60), at(row, 40)) + "let Alt\n"); // an edge that isn't selected
+    EXPECT_EQ(text(row), "P0-29 T30-59 P60-89 T90-119 P120-149");
+}
+
 // By edges and bodies, over two rows, with Shift and Alt, in a few large steps
 TEST_F(Timeline, NoPoseIsLostInAnyDrag)
 {
