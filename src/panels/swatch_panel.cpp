@@ -90,13 +90,6 @@ void SwatchPanel::layOut()
     m_isOutdated = isHidden();
     if (m_isOutdated)
         return;
-    std::vector<VolmoStyle*> shown;
-    for (int i = 0; i < presets().count(); i++)
-        if (VolmoStyle* preset = presets().at(i); preset->binRow() >= 0 || !bin.onlyPlaced)
-            shown.push_back(preset);
-    if (shown.size() != m_rows.size())
-        makeRows(shown.size());
-
     const int width = clientRect().width(), height = std::max(clientRect().height(), headHeight);
     const int paneWidth = std::max(width - barWidth, 0), paneHeight = height - headHeight;
     m_menu->setFrame({width - bin.menuWidth - 5, 5, width - 5, 22});
@@ -105,13 +98,20 @@ void SwatchPanel::layOut()
     m_bar->setFrame({paneWidth, headHeight, width, height});
 
     const int columns = m_showsTexts ? 1 : std::max(paneWidth / bin.cellWidth, 1);
+    presets().setColumns(columns); // which may sort them
+    std::vector<VolmoStyle*> shown;
+    for (int i = 0; i < presets().count(); i++)
+        if (VolmoStyle* preset = presets().at(i); preset->binRow() >= 0 || !bin.onlyPlaced)
+            shown.push_back(preset);
+    if (shown.size() != m_rows.size())
+        makeRows(shown.size());
+
     const int rows = std::max((int(shown.size()) + columns - 1) / columns, 1);
     const int excess = std::max(rows * bin.cellHeight - paneHeight, 0);
     const int lastPosition = (excess + bin.cellHeight - 1) / bin.cellHeight;
     m_bar->setRange(0, lastPosition);
     m_bar->setPageStep(std::max(rows - lastPosition, 1));
     m_bar->invalidate();
-    presets().setColumns(columns);
 
     for (int i = 0; i < int(shown.size()); i++) {
         const int row = i / columns - m_bar->position(), column = i % columns;
@@ -143,7 +143,7 @@ void SwatchPanel::layOutRow(int i, VolmoStyle& preset, const qvRect& cell)
     const bool isSeen = cell.bottom() > 0 && cell.top() < pane.height();
     row.swatch->setStyle(&preset, false);
     row.swatch->invalidate();
-    place(*row.swatch, cell, isSeen);
+    place(*row.swatch, cell, isSeen || row.swatch->isMouseDown()); // hidden, it could not be dragged on
     if (!row.name)
         return;
     const int left = cell.right() + 2, right = std::max(pane.width(), left + 50), top = cell.top();

@@ -4,6 +4,7 @@
 #include "play.h"
 #include "setup_window.h"
 #include "swatches.h"
+#include "ui/loops.h"
 
 #include <functional>
 
@@ -98,10 +99,25 @@ TEST_F(SwatchPanels, ScrollByRows)
     EXPECT_STREQ(topLeft(), "Lamp6");
     play("drag class:SwatchPanel>id:2 8 40 8 " + bottom);
     EXPECT_STREQ(topLeft(), "Lamp42"); // of 17 rows the last three
+
     while (bin.count() > 4)
         bin.remove(bin.at(4));
     updatePanel(LightStylePanel);
     EXPECT_STREQ(topLeft(), "Lamp0");
+}
+
+// One that rests at the edge scrolls, though its own swatch leaves the view.
+TEST_F(SwatchPanels, CanBeDraggedOutOfSight)
+{
+    for (int i = 0; i < 30; i++)
+        addPreset(LightSwatch, (std::to_string(i) + " ").c_str());
+    const SwatchPanel& panel = open(LightSwatch);
+    window.frames().frameWindow->resize(250, 300); // three columns
+    addStep("end-loop", endModal);
+    play([this] { runModal(*window.frames().frameWindow); },
+         "press class:SwatchPanel 20 40\nmove class:SwatchPanel 25 " + std::to_string(panel.clientRect().height() - 5) +
+             "\nwait 450\nmove class:SwatchPanel 20 100\nrelease\nend-loop");
+    EXPECT_TRUE(names(LightSwatch).starts_with("1 2 3 4 5 6 7 8 9 10 ")) << names(LightSwatch);
 }
 
 TEST_F(SwatchPanels, CommandsWorkOnTheSelectedOnes)
@@ -115,6 +131,35 @@ TEST_F(SwatchPanels, CommandsWorkOnTheSelectedOnes)
     play("click id:11200\nhold Shift\nclick id:11202\nlet Shift\nclick id:1\nanswer menu=10315");
     EXPECT_EQ(cells(MaterialSwatch), "Gold00 Red01 Blue02 Gold.103 Blue.104");
     EXPECT_TRUE(scenes.swatchFileExists(MaterialSwatch, "Blue.1"));
+}
+
+TEST_F(SwatchPanels, SaveAndApplyWhatTheSceneHas)
+{
+    SceneX& scene = window.scene();
+    const ObjectXStyle& style = *window.app->objectManager->currentStyle();
+    open(ObjectStyleSwatch);
+    const auto command = [](int id) { return "click id:1\nanswer menu=" + std::to_string(id) + "\n"; };
+    play(command(10311) + "key Escape");
+    EXPECT_EQ(names(ObjectStyleSwatch), "");
+    play(command(10311) + "type \"a/b\"\nkey Enter\nanswer 1003=Gilt OK\n" + command(10311)); // the second updates it
+    EXPECT_EQ(names(ObjectStyleSwatch), "Gilt");
+    EXPECT_STREQ(style.name(), "Gilt");
+    EXPECT_TRUE(scenes.swatchFileExists(ObjectStyleSwatch, "Gilt"));
+    play(command(10316));
+    EXPECT_EQ(binOf(ObjectStyleSwatch).selectedCount(), 0); // a letter wears it
+
+    open(LightingStyleSwatch);
+    LightX& light = *scene.lightAt<LightX>(1);
+    const double before = light.getIntensity();
+    play(command(10311));
+    light.setIntensity(0.125);
+    play(command(10312));
+    EXPECT_EQ(light.getIntensity(), before);
+
+    addPreset(LightSwatch, "Dim", 0.25);
+    open(LightSwatch);
+    play("click id:11200\n" + command(1));
+    EXPECT_EQ(light.getIntensity(), 0.25);
 }
 
 // Editor, docks and bins show the presets that go.
