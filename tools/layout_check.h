@@ -52,7 +52,10 @@ private:
     {
         qvRect common = a.frameRect();
         common.intersect(b.frameRect());
-        return common.width() > 0 && common.height() > 0 && !isAround(a, b) && !isAround(b, a);
+        // Lines may lie on the edge of a view.
+        const bool areControls = dynamic_cast<const qvControl*>(&a) && dynamic_cast<const qvControl*>(&b);
+        const int least = areControls ? 0 : 1;
+        return common.width() > least && common.height() > least && !isAround(a, b) && !isAround(b, a);
     }
 
     static bool isChoice(const qvWindow& window, const std::string& text)

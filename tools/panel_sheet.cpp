@@ -11,6 +11,8 @@
 #include "panels/value_dialog.h"
 #include "platform/own.h"
 #include "platform/script.h"
+#include "ui/frame_window.h"
+#include "views/frame_manager.h"
 #include "scene/image_map.h"
 #include "scene/material.h"
 
@@ -53,13 +55,17 @@ static std::filesystem::path folder;
 static const char* wanted = "";
 static int faults = 0;
 
-static void shoot(qvWindow& window, const std::string& name)
+static void savePicture(qvWindow& window, const std::string& name)
 {
     std::string file = name + ".png";
     for (char& c : file)
         c = c == ' ' ? '-' : char(tolower(c));
-    const plat::Target target{plat::windowOf(window.handle())};
-    plat::savePicture(target, (folder / file).string());
+    plat::savePicture({plat::windowOf(window.handle())}, (folder / file).string());
+}
+
+static void shoot(qvWindow& window, const std::string& name)
+{
+    savePicture(window, name);
     const LayoutCheck check(window);
     std::printf("%s (%d x %d)\n", name.c_str(), window.clientRect().width(), window.clientRect().height());
     for (const std::string& fault : check.faults)
@@ -121,6 +127,23 @@ static void shootDialog(const char* name, void (*open)())
         std::fprintf(stderr, "%s: %s\n", name, plat::scriptError());
 }
 
+// The whole window, as it opens on a screen of that size
+static void shootWindow(int width, int height)
+{
+    const std::string name = "window " + std::to_string(width);
+    if (!std::strstr(name.c_str(), wanted))
+        return;
+    VolmoFrameManager& frames = *getApp()->frameManager;
+    frames.buildWindows(true, true);
+    frames.frameWindow->resize(width, height);
+    getApp()->sceneManager->afterSceneLoad(true);
+    frames.showFrameWindow();
+    frames.frameWindow->resize(width, height);
+    settle();
+    savePicture(*frames.frameWindow, name);
+    frames.destroyWindows();
+}
+
 int main(int argc, char** argv)
 {
     if (argc < 2) {
@@ -151,6 +174,8 @@ int main(int argc, char** argv)
             shootPanel(panelTable[i], panelTable[i].title);
     for (const auto& [name, open] : dialogs)
         shootDialog(name, open);
+    shootWindow(1280, 1024);
+    shootWindow(1920, 1080);
     plug->destroyApp();
     std::printf("%d faults\n", faults);
     return faults ? 1 : 0;

@@ -87,11 +87,20 @@ int VolmoObjectManager::selectedObjectCount() const
     return objects.count();
 }
 
+// Everybody asks for it, so it doesn't collect all the others.
 Object* VolmoObjectManager::currentObject() const
 {
-    Array<Object*> objects;
-    selectedObjects(objects);
-    return objects.count() ? objects[0] : nullptr;
+    const SceneX* scene = currentScene();
+    for (int i = 0; scene && i < scene->selectionCount(); i++) {
+        SceneMember* const member = scene->selectionAt(i);
+        if (member->memberType() == ObjectMember)
+            return static_cast<Object*>(member);
+        const auto* group = dynamic_cast<Group*>(member);
+        for (int child = 0; group && child < group->childCount(); child++)
+            if (auto* object = dynamic_cast<Object*>(group->child(child)))
+                return object;
+    }
+    return nullptr;
 }
 
 ObjectXStyle* VolmoObjectManager::currentStyle() const

@@ -224,11 +224,20 @@ static bool isSoloed(const AnimTrack* track)
     return track && track->solo != SoloOff;
 }
 
+static bool isShown(const AnimTrack* track, const SceneX& scene)
+{
+    bool ghost = false;
+    return isVisible(track) && (isSoloed(track) || !anyTrackSoloed(scene, &ghost) || ghost);
+}
+
 bool VolmoTrackManager::isObjectShown(SceneMember* object) const
 {
-    const AnimTrack* track = trackOfObject(object);
-    bool ghost = false;
-    return isVisible(track) && (isSoloed(track) || !anyTrackSoloed(*object->scene(), &ghost) || ghost);
+    return isShown(trackOfObject(object), *object->scene());
+}
+
+bool VolmoTrackManager::isTrackShown(const AnimTrack& track) const
+{
+    return isShown(&track, *track.scene());
 }
 
 bool VolmoTrackManager::isObjectRenderable(SceneMember* member) const

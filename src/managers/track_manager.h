@@ -63,6 +63,7 @@ public:
 
     // What tracks say about an object; without a track it is shown and free.
     bool isObjectShown(SceneMember* object) const;
+    bool isTrackShown(const AnimTrack& track) const; // the same for all its objects
     bool isObjectRenderable(SceneMember* object) const;
     bool objectSelectable(SceneMember* object) const;
     void applyTrackVisibility(); // sets the hidden flags for a render

@@ -20,61 +20,64 @@ static constexpr int lastBeforeCommands = 1000, firstBehindCommands = 11001;
 namespace
 {
 
-// What is selected and what is shown. Collected at once: each question to scene and tracks looks through all of them.
-class Looks
-{
-public:
-    explicit Looks(SceneX& scene)
-    {
-        Array<Object*> selected;
-        getApp()->objectManager->selectedObjects(selected);
-        m_selected.insert(selected.begin(), selected.end());
-        const VolmoTrackManager* tracks = getApp()->trackManager;
-        for (int i = 0; tracks && i < scene.trackCount(); i++) {
-            Array<SceneMember*> objects;
-            scene.trackAt(i)->associatedObjects(objects);
-            if (objects.count() && !tracks->isObjectShown(objects[0]))
-                m_hidden.insert(objects.begin(), objects.end());
-        }
-    }
-    bool isShown(const Object& object) const { return object.isEnabled() && !m_hidden.count(&object); }
-    bool isSelected(const Object& object) const { return m_selected.count(&object); }
-
-private:
-    std::unordered_set<const SceneMember*> m_hidden, m_selected;
+struct Listed {
+    Object* object;
+    TextBlock* text; // of a letter; null for others
+    bool isSelected, isShown;
 };
 
-TextBlock* textOf(Object& object)
+std::unordered_set<const SceneMember*> hiddenByTracks(const SceneX& scene)
 {
-    const ProfileT* letter = characterProfile(&object);
-    return letter ? letter->textBlock() : nullptr;
+    std::unordered_set<const SceneMember*> hidden;
+    const VolmoTrackManager* tracks = getApp()->trackManager;
+    for (int i = 0; tracks && i < scene.trackCount(); i++) {
+        const AnimTrack& track = *scene.trackAt(i);
+        if (track.trackType != AnimTrack::ObjectTrack || tracks->isTrackShown(track))
+            continue;
+        Array<SceneMember*> objects;
+        track.associatedObjects(objects);
+        hidden.insert(objects.begin(), objects.end());
+    }
+    return hidden;
 }
 
-using Objects = std::vector<Object*>;
+// All objects but the parts of others. Everything is asked once: answers take a look through the whole scene.
+std::vector<Listed> listObjects(const SceneX& scene)
+{
+    Array<Object*> selection;
+    getApp()->objectManager->selectedObjects(selection);
+    const std::unordered_set<const Object*> selected(selection.begin(), selection.end());
+    const std::unordered_set<const SceneMember*> hidden = hiddenByTracks(scene);
+    std::vector<Listed> list;
+    for (int i = 0; i < scene.objectCount(); i++) { // by index: flags make their parts when they are asked
+        Object* const object = scene.objectAt(i);
+        if (!object->selectAsUnit)
+            continue;
+        const ProfileT* letter = characterProfile(object);
+        list.push_back({object, letter ? letter->textBlock() : nullptr, selected.count(object) > 0,
+                        object->isEnabled() && !hidden.count(object)});
+    }
+    return list;
+}
 
 // What the closed menu shows: the one thing that is selected, or how much it is.
-std::string describeSelection(const Objects& all, const Looks& looks)
+std::string describeSelection(const std::vector<Listed>& objects)
 {
-    Objects selected, shown, hidden;
-    for (Object* object : all) {
-        if (looks.isSelected(*object))
-            selected.push_back(object);
-        (looks.isShown(*object) ? shown : hidden).push_back(object);
-    }
     const Object* current = getApp()->objectManager->currentObject();
     if (!current)
         return "None Selected";
-    if (selected.size() > 1) {
-        TextBlock* const text = textOf(*selected[0]);
-        const auto isOfText = [=](Object* object) { return textOf(*object) == text; };
-        if (text && std::all_of(selected.begin(), selected.end(), isOfText) &&
-            std::count_if(all.begin(), all.end(), isOfText) == ptrdiff_t(selected.size()))
-            return text->name();
-        if (selected == shown)
-            return "All Selected";
-        if (selected == hidden)
-            return "Invisible Selected";
-    }
+    const auto selected = std::find_if(objects.begin(), objects.end(), [](const Listed& o) { return o.isSelected; });
+    const auto areSelected = [&](auto belongs) { // all of these, and no others
+        return std::all_of(objects.begin(), objects.end(), [&](const Listed& o) { return o.isSelected == belongs(o); });
+    };
+    if (std::count_if(objects.begin(), objects.end(), [](const Listed& o) { return o.isSelected; }) < 2)
+        return current->name();
+    if (selected->text && areSelected([&](const Listed& o) { return o.text == selected->text; }))
+        return selected->text->name();
+    if (areSelected([](const Listed& o) { return o.isShown; }))
+        return "All Selected";
+    if (areSelected([](const Listed& o) { return !o.isShown; }))
+        return "Invisible Selected";
     return current->name();
 }
 
@@ -101,39 +104,32 @@ void ObjectList::fill()
     if (!scene)
         return m_menu.setFixedCaption("None Selected", false);
 
-    Objects objects; // without the parts of others
-    std::unordered_map<TextBlock*, Objects> letters;
-    for (int i = 0; i < scene->objectCount(); i++) { // by index: flags make their parts when they are asked
-        Object& object = *scene->objectAt(i);
-        if (!object.selectAsUnit)
-            continue;
-        objects.push_back(&object);
-        if (TextBlock* text = textOf(object))
-            letters[text].push_back(&object);
-    }
-    const Looks looks(*scene);
-    const auto add = [&](qvMenuItems& items, const Object& object) {
-        items.addItem(object.name(), addEntry(object.name(), false), looks.isSelected(object), !looks.isShown(object));
+    const std::vector<Listed> objects = listObjects(*scene);
+    std::unordered_map<TextBlock*, std::vector<const Listed*>> letters;
+    for (const Listed& object : objects)
+        if (object.text)
+            letters[object.text].push_back(&object);
+    const auto add = [&](qvMenuItems& items, const Listed& listed) {
+        const char* const name = listed.object->name();
+        items.addItem(name, addEntry(name, false), listed.isSelected, !listed.isShown);
     };
-    for (Object* object : objects) {
-        TextBlock* const text = textOf(*object);
-        if (!text) {
-            add(m_menu, *object);
+    for (const Listed& object : objects) {
+        if (!object.text) {
+            add(m_menu, object);
             continue;
         }
-        Objects& ofText = letters[text];
-        if (ofText.empty())
+        const std::vector<const Listed*>& ofText = letters[object.text];
+        if (&object != ofText[0])
             continue; // its submenu stands already
-        const bool areSelected =
-            std::all_of(ofText.begin(), ofText.end(), [&](const Object* letter) { return looks.isSelected(*letter); });
-        qvMenuItems& submenu = m_menu.addSubmenu((std::string(text->name()) + "   ").c_str());
-        submenu.addItem(text->name(), addEntry(text->name(), true), areSelected);
+        const char* const name = object.text->name();
+        qvMenuItems& submenu = m_menu.addSubmenu((std::string(name) + "   ").c_str());
+        submenu.addItem(name, addEntry(name, true),
+                        std::all_of(ofText.begin(), ofText.end(), [](const Listed* o) { return o->isSelected; }));
         submenu.addSeparator();
-        for (const Object* letter : ofText)
+        for (const Listed* letter : ofText)
             add(submenu, *letter);
-        ofText.clear();
     }
-    m_menu.setFixedCaption(describeSelection(objects, looks).c_str(), false);
+    m_menu.setFixedCaption(describeSelection(objects).c_str(), false);
 }
 
 void ObjectList::choose(int id, bool extend)

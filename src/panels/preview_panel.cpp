@@ -140,7 +140,7 @@ void Volmo3DPanel::onSize()
     place(*m_usePicture, x, y, 16, 15);
     place(*m_picture, x - 33, y + 3, 30, 22);
     place(*m_color, x - 68, y + 3, 30, 22);
-    place(*m_caption, x - 61, y - 10, 70, 13);
+    place(*m_caption, x - 61, y - 10, 60, 13);
     place(*m_displayMode, x - 98, y + 3, 24, 22);
     if (m_offlineCamera)
         place(*m_offlineCamera, x - 196, y + 6, 90, 17);

@@ -28,7 +28,7 @@ void VolmoProfilePanel::onSize()
 {
     const qvRect view = viewRect();
     const int width = view.width();
-    m_toolbar->setFrame({10, 7, 10 + width, 37});
+    m_toolbar->setFrame({10, 7, std::max(width, 10), 37});
     m_upperLine->setFrame({0, headHeight - 1, width, headHeight});
     m_lowerLine->setFrame({0, view.bottom() - 1, width, view.bottom()});
     if (!view.height())
