@@ -1,4 +1,5 @@
 // The user's swatches: their files, bins that are loaded beside a scene, and libraries.
+#include "play.h"
 #include "swatches.h"
 #include "text_files.h"
 
@@ -94,6 +95,23 @@ TEST_F(Swatches, ComeBackInTheirOrder)
               "Zinc00 .._a01 a_b.102 Gold03 gold.104 " + longName.substr(0, 100) + "10 Amber11 Copy of Gold12");
     scenes.saveSwatchBin(MaterialSwatch, nullptr, true);
     EXPECT_TRUE(files()["_Material Swatches.idx"].ends_with("Amber\nCopy of Gold\n"));
+}
+
+TEST_F(Swatches, TellOnceThatTheyCantBeSaved)
+{
+    fs::create_directory(folder(MaterialSwatch) / "Red.qvm"); // is in the way
+    for (const char* name : {"Red", "Green"})
+        add(MaterialSwatch, name);
+    int result = 0;
+    const auto save = [&] { result = scenes.saveAllSwatchBins(); };
+    play(save, "expect \"*Unable to save:*Red.qvm*\" text active\nanswer OK");
+    EXPECT_EQ(result, -1);
+    EXPECT_TRUE(files().count("Green.qvm"));
+    save();
+    EXPECT_EQ(result, -1);
+    fs::remove(folder(MaterialSwatch) / "Red.qvm");
+    save();
+    EXPECT_EQ(result, 0);
 }
 
 // What a scene brings along under a swatch's name keeps its look, and so does the swatch.
@@ -196,4 +214,94 @@ TEST_F(Swatches, ComeBackFromLibraries)
         EXPECT_TRUE(settings(kind) == savedSettings);
         deletePresets(kind, false, true); // their names are free for the next kind
     }
+}
+
+// The library has another Gold than the bin.
+TEST_F(Swatches, AskOnceWhatBecomesOfTakenNames)
+{
+    const struct {
+        SwatchKind kind;
+        const char *answer, *cells;
+        double gold; // what Gold looks like then
+    } cases[] = {
+        {MaterialSwatch, "Replace old", "Tin00 Gold01 Lead02 New03", 0.75},
+        {MaterialSwatch, "Rename new", "Tin00 Gold01 Lead02 Gold.103 Lead.104 New10", 0.25},
+        {MaterialSwatch, "Ignore new", "Tin00 Gold01 Lead02", 0.25},
+        {ObjectStyleSwatch, "Replace old", "Tin00 Gold10 Lead20 New30", 0.75},
+        {ObjectStyleSwatch, "Rename new", "Tin00 Gold10 Lead20 Gold.130 Lead.140 New50", 0.25},
+        {ObjectStyleSwatch, "Ignore new", "Tin00 Gold10 Lead20 New30", 0.25},
+        {LightSwatch, "", "Tin00 Gold01 Lead02 Gold.103 Lead.104 New10", 0.25}, // lights are always renamed
+        {LightingStyleSwatch, "Replace old", "Tin00 Gold10 Lead20 New30", 0.75},
+        {LightingStyleSwatch, "Rename new", "Tin00 Gold10 Lead20 Gold.130 Lead.140 New50", 0.25},
+        {LightingStyleSwatch, "Ignore new", "Tin00 Gold10 Lead20 New30", 0.25},
+    };
+    const auto look = [](VolmoStyle& preset) {
+        if (const auto* material = memberAs<MaterialX>(preset.memberRef()))
+            return double(material->getDiffuse().r);
+        if (const auto* style = memberAs<ObjectXStyle>(preset.memberRef()))
+            return style->depth() / 100;
+        const auto* lighting = dynamic_cast<VolmoLightingStyle*>(&preset);
+        return (lighting ? lighting->styleScene()->lightAt(0) : memberAs<LightX>(preset.memberRef()))->getIntensity();
+    };
+    for (const auto& [kind, answer, wanted, gold] : cases) {
+        SCOPED_TRACE(styleKind(kind).word + std::string(": ") + answer);
+        const std::string path = application.path("library");
+        for (const char* name : {"Gold", "Lead", "New"})
+            add(kind, name, 0.75f);
+        AFile file(path.c_str());
+        ASSERT_EQ(file.openWrite(), 0);
+        writeStyleLibrary(kind, file);
+        file.close();
+        deletePresets(kind, false, true);
+
+        for (const char* name : {"Tin", "Gold", "Lead"})
+            add(kind, name, 0.25f);
+        ASSERT_EQ(file.openRead(), 0);
+        const std::string script = *answer ? "answer \"" + std::string(answer) + "\"" : "";
+        play([&] { readStyleLibrary(kind, file, false); }, script);
+        EXPECT_EQ(cells(kind), wanted);
+        EXPECT_EQ(look(*binOf(kind).findByName(sceneOf(kind)->reference("Gold"))), gold);
+        deletePresets(kind, false, true);
+    }
+}
+
+// Older projects hold swatches. Those that the user hasn't got join his own, and none of these changes.
+TEST_F(Swatches, ComeFromOlderProjects)
+{
+    for (const char* name : {"Gold", "Silver"})
+        add(MaterialSwatch, name, 1);
+    add(LightingStyleSwatch, "Evening", 1);
+    scenes.saveAllSwatchBins();
+    const auto before = files();
+    auto& box = *new ObjectP(&scene, "box");
+    int slot = 0;
+    for (const auto& [name, red] : {std::pair("Gold", 0.2f), {"Silver", 1.0f}, {"Copper", 0.2f}}) {
+        if (!scene.findMaterial(name))
+            new MaterialX(&scene, name);
+        scene.findMaterial(name)->setDiffuse({red, 0, 0, 1});
+        box.setMaterialByName(slot++, name, true);
+    }
+
+    qvFileSpec file(application.path("old.qvp").c_str());
+    ASSERT_EQ(scenes.saveProject(file, false), 0);
+    std::string project = TextFiles::read(application.folder / "old.qvp");
+    const size_t end = project.find("begin VolmoCameraView");
+    ASSERT_NE(end, std::string::npos);
+    std::string presets;
+    for (const char* name : {"Gold", "Silver", "Copper"})
+        presets +=
+            "begin VolmoMaterialStyle\nBinPosition 0 0\nName \"" + std::string(name) + "\"\nend VolmoMaterialStyle\n";
+    presets += "begin VolmoLightingStyle\nbegin SceneX\nname \"Evening\"\nbegin LightX\nname \"L\"\nend LightX\n"
+               "end SceneX\nend VolmoLightingStyle\n";
+    TextFiles::write(application.folder / "old.qvp", project.insert(end, presets));
+
+    play(
+        [&] { scenes.loadScene(application.path("old.qvp").c_str(), true, true, false, true); },
+        "expect \"New swatches have been found and added:*Materials (2)*Lighting Styles (1)*\" text active\nanswer OK");
+    auto after = files();
+    for (const auto& [name, text] : before)
+        EXPECT_TRUE(name.ends_with(".idx") || after[name] == text) << name;
+    EXPECT_EQ(cells(MaterialSwatch), "Gold00 Silver01 Gold.102 Copper03");
+    EXPECT_EQ(cells(LightingStyleSwatch), "Evening00 Evening.110");
+    EXPECT_STREQ(application.scene().objectAt(0)->material(0, true)->name(), "Gold.1");
 }
