@@ -80,6 +80,11 @@ void QuorvaneApp::onCommand(int id)
         if (askSaveScene())
             sceneManager->openSceneDialog(currentFile, false);
         return;
+    case MergeSceneCommand: {
+        qvFileSpec file(currentFile); // a copy: the next save must not go into the imported file
+        sceneManager->importSceneDialog(file);
+        return;
+    }
     case CloseRenderWindowCommand:
         return closeRenderWindow(*this);
     case SaveSceneCommand:

@@ -112,3 +112,14 @@ void orderLetters(TextBlock& block, const Array<ObjectX*>& letters, int position
         position++;
     }
 }
+
+Array<SceneMember*> withTheirTexts(const Array<SceneMember*>& objects)
+{
+    Array<SceneMember*> members;
+    for (SceneMember* object : objects)
+        if (const ProfileT* letter = characterProfile(object); letter && letter->textBlock())
+            if (members.indexOf(letter->textBlock()) < 0)
+                members.append(letter->textBlock());
+    members.appendArray(objects);
+    return members;
+}

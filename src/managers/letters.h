@@ -5,6 +5,7 @@
 #include "core/array.h"
 
 class ObjectX;
+class SceneMember;
 class TextBlock;
 
 // Lists of letters have one object for each character, null for one without.
@@ -19,3 +20,6 @@ void takeReadText(TextBlock& block);
 
 // Numbers the letters, and lists them in the scene one after the other, from that position on.
 void orderLetters(TextBlock& block, const Array<ObjectX*>& letters, int position);
+
+// The texts of the letters among the objects, then the objects: in this order an undo step makes them anew.
+Array<SceneMember*> withTheirTexts(const Array<SceneMember*>& objects);

@@ -137,7 +137,9 @@ public:
     int importModel(const char* path, int format, bool centre, double scale); // an ObjectFileFormat
     // The path's extension tells the format. NoCurrentObject: the options leave none.
     int exportObjectsTo(const char* path, const qvFileSpec::ExportOptions& options);
+    // Copies, with their whole texts, and selects the copies. Null: moved by the offset of the preferences.
     void duplicateSelection(const Vec3* offset);
+    // In place, without undo and tracks. Copy i is that of object i; further letters of their texts follow.
     void duplicateTrackObjects(const Array<SceneMember*>& objects, Array<SceneMember*>& copies);
 
     VolmoTextDialog* textDialog = nullptr; // while it is open

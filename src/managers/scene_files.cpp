@@ -269,20 +269,6 @@ int VolmoSceneManager::loadScene(const char* path, bool rebuildUi, bool reloadBi
     return result;
 }
 
-// Older versions extruded to the front, this one to the back. Tracks know that themselves.
-void VolmoSceneManager::moveOldObjects()
-{
-    const VolmoTrackManager* tracks = getApp()->trackManager;
-    for (int i = 0; i < currentScene->objectCount(); i++) {
-        auto* object = dynamic_cast<ObjectX*>(currentScene->objectAt(i));
-        if (!object || !object->style() || (tracks && tracks->trackOfObject(object)))
-            continue;
-        Transform& transform = object->transform();
-        const Vec3 back = transform.matrix().axis(2) * -(object->style()->depth() / 2);
-        transform.setTranslation(transform.translation() + back);
-    }
-}
-
 static bool hasOldTracks(const SceneX& scene)
 {
     for (int i = 0; i < scene.trackCount(); i++)
@@ -310,7 +296,7 @@ void VolmoSceneManager::afterSceneLoad(bool rebuildUi)
     const bool isOldFormat = std::exchange(m_formatMajor, 4) <= 3;
 
     if (isOldFormat)
-        moveOldObjects();
+        moveOldObjects(*currentScene);
     if (tracks)
         tracks->checkTracksOnLoad();
 

@@ -127,8 +127,10 @@ public:
     int askRepairSwatch(VolmoStyle& style, const char* kindWord); // the button: 1 repair, 2 delete, 3 later
 
     // ---- Missing pictures, and scenes within scenes
-    int relinkImage(const char* fileName, FilePath& path, qvPicture*& thumbnail); // an ImageLocator
+    int relinkImage(const char* fileName, FilePath& path, qvPicture*& thumbnail, bool mayAsk); // for an ImageLocator
     bool importSceneDialog(qvFileSpec& file);
+    // Into the current scene, with undo for the objects. 0, or -1 after a message; what could be read is there then.
+    int importScene(const char* path, bool cameras, bool objects);
 
     void checkForUpdates(); // when a look is due
 
@@ -152,7 +154,6 @@ private:
     int readSceneFile(AFile& file, bool isDocument, bool dropTextures);
     int readLines(CommandIO& io, bool isFile);
     int writeSceneFile(const char* path);
-    void moveOldObjects();
 
     int m_viewerMode = CameraMode, m_viewerTool = TumbleTool;
     bool m_objectAxisMode = false;

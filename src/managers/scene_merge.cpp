@@ -8,14 +8,64 @@
 #include "managers/letters.h"
 #include "managers/member_copy.h"
 #include "managers/member_names.h"
+#include "managers/track_manager.h"
 #include "modeling/character_profile.h"
+#include "modeling/extruded_object.h"
 #include "scene/object.h"
 #include "scene/scene.h"
 
+#include <algorithm>
+#include <cctype>
 #include <cstring>
 #include <string>
 
 // ---- Reading
+
+static const struct Header {
+    const char* text;
+    bool isAccepted;
+    bool hasLegacyRows; // in its thumbnails
+} headers[] = {
+    {"Volumora AfterEffects WIN32 Version 2.0", true, false},
+    {"Volumora AfterEffects WIN32 Version 2.1", true, false},
+    {"Volumora WIN32 Scene Format 2.5", true, false},
+    {"Volumora WIN32 Scene Format 3.0", true, false},
+    {"Volumora WIN32-Pro Scene Format 3.0", false, false},
+    {sceneHeader, true, false},
+    {"Volumora Version 1.0", true, true},
+    {"Volumora AfterEffects Mac Version 2.0", true, true},
+    {"Volumora AfterEffects Mac Version 2.1", true, true},
+    {"Volumora Mac Scene Format 2.5", true, true},
+    {"Volumora Mac Scene Format 3.0", true, true},
+    {"Volumora Mac-Pro Scene Format 3.0", false, true},
+    {"Volumora Mac Scene Format 4.0", true, true},
+};
+
+bool acceptHeader(const char* text, int& formatMajor)
+{
+    const size_t length = std::strlen(text);
+    if (length >= 3 && std::isdigit(uint8_t(text[length - 3])) && text[length - 2] == '.' &&
+        std::isdigit(uint8_t(text[length - 1])))
+        formatMajor = text[length - 3] - '0';
+    const Header* header = std::find_if(std::begin(headers), std::end(headers),
+                                        [&](const Header& known) { return !std::strcmp(known.text, text); });
+    if (header == std::end(headers) || !header->isAccepted)
+        return false;
+    legacyThumbnailRows = header->hasLegacyRows;
+    return true;
+}
+
+void moveOldObjects(SceneX& scene)
+{
+    for (SceneMember* member : scene.members(ObjectMember)) {
+        auto* object = dynamic_cast<ObjectX*>(member);
+        if (!object || !object->style() || getApp()->trackManager->trackOfObject(object))
+            continue;
+        Transform& transform = object->transform();
+        const Vec3 back = transform.matrix().axis(2) * -(object->style()->depth() / 2);
+        transform.setTranslation(transform.translation() + back);
+    }
+}
 
 bool readSceneBlock(CommandIO& io, SceneX& scene)
 {
@@ -43,9 +93,15 @@ void tellInvalidFile()
 
 bool checkSceneImages(SceneX* scene, bool mayAsk)
 {
+    VolmoSceneManager& manager = *getApp()->sceneManager;
+    mayAsk &= !manager.quietMode;
+    const auto locate = [&](const char* name, FilePath& path, qvPicture*& thumbnail) {
+        const int result = manager.relinkImage(name, path, thumbnail, mayAsk);
+        mayAsk &= result != -3; // the user wants no more questions, but others may be found without one
+        return result ? -1 : 0;
+    };
     bool missing = false;
-    if (!getApp()->sceneManager->quietMode)
-        scene->mergeDuplicateImageFiles({}, &missing, mayAsk);
+    scene->mergeDuplicateImageFiles(locate, &missing, true);
     return missing;
 }
 

@@ -19,10 +19,18 @@ int mergeScene(SceneX* target, SceneX* source, const ConflictCallback& callback 
 // Before a merge: what clashes with the current scene takes a free name, letters with their text.
 void renameForImport(SceneX* imported, SceneX* current);
 
+// The header of a scene text: sets its format's number, and legacyThumbnailRows. False for one from a newer version.
+constexpr char sceneHeader[] = "Volumora WIN32 Scene Format 4.0"; // that this version writes
+constexpr char newerFileMessage[] = "File version error. This file was created with a newer version of the software.";
+bool acceptHeader(const char* text, int& formatMajor);
+// For format 3 and older, which extruded to the front. Tracks know that themselves: their objects stay.
+void moveOldObjects(SceneX& scene);
+
 // Reads the block of a scene, whose "begin" line has been read, into the scene. False on an error, which it shows.
 bool readSceneBlock(CommandIO& io, SceneX& scene);
 
 void tellInvalidFile(); // that a file is none of the program's
 
-// Image files of one path become one; then missing ones are looked for. Nothing in quiet mode. Whether any was missing.
+// Image files of one path become one; then missing ones are looked for, and the user is asked only with `mayAsk`.
+// Whether any was missing.
 bool checkSceneImages(SceneX* scene, bool mayAsk);

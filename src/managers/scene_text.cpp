@@ -27,27 +27,6 @@
 static const char* const modeWords[] = {"OBJECT", "CAMERA", "LIGHT"};
 static const char* const toolWords[] = {"TUMBLE", "ROLL", "TRACK", "DOLLY", "PICK", "ZOOM", "SCALE"};
 
-static constexpr char currentHeader[] = "Volumora WIN32 Scene Format 4.0";
-static const struct Header {
-    const char* text;
-    bool isAccepted;
-    bool hasLegacyRows; // in its thumbnails
-} headers[] = {
-    {"Volumora AfterEffects WIN32 Version 2.0", true, false},
-    {"Volumora AfterEffects WIN32 Version 2.1", true, false},
-    {"Volumora WIN32 Scene Format 2.5", true, false},
-    {"Volumora WIN32 Scene Format 3.0", true, false},
-    {"Volumora WIN32-Pro Scene Format 3.0", false, false},
-    {currentHeader, true, false},
-    {"Volumora Version 1.0", true, true},
-    {"Volumora AfterEffects Mac Version 2.0", true, true},
-    {"Volumora AfterEffects Mac Version 2.1", true, true},
-    {"Volumora Mac Scene Format 2.5", true, true},
-    {"Volumora Mac Scene Format 3.0", true, true},
-    {"Volumora Mac-Pro Scene Format 3.0", false, true},
-    {"Volumora Mac Scene Format 4.0", true, true},
-};
-
 // ---- Reading. A value that can't be read leaves the old one.
 
 struct SceneText {
@@ -121,24 +100,12 @@ int SceneText::version(CommandIO& io, CommandEnabler& object)
 {
     Manager& manager = managerOf(object);
     char text[256];
-    if (io.readToken(text, sizeof text))
+    if (io.readToken(text, sizeof text) || acceptHeader(text, manager.m_formatMajor))
         return 0;
-    const size_t length = std::strlen(text);
-    if (length >= 3 && std::isdigit(uint8_t(text[length - 3])) && text[length - 2] == '.' &&
-        std::isdigit(uint8_t(text[length - 1])))
-        manager.m_formatMajor = text[length - 3] - '0';
-    const Header* header = std::find_if(std::begin(headers), std::end(headers),
-                                        [&](const Header& known) { return !std::strcmp(known.text, text); });
-    const bool isListed = header != std::end(headers);
-    if (isListed && header->isAccepted) {
-        legacyThumbnailRows = header->hasLegacyRows;
-        return 0;
-    }
     getApp()->showMessage(manager.m_readingPrefs
                               ? "Prefs file version error. The 'Quorvane VMRX Prefs' file was created "
                                 "with a newer version of the software."
-                              : "File version error. This file was created with a newer version of "
-                                "the software.",
+                              : newerFileMessage,
                           false);
     return VolmoSceneManager::ReadingReported;
 }
@@ -358,7 +325,7 @@ int VolmoSceneManager::write(CommandIO& io)
     };
 
     if (isProject)
-        io.print("Version \"%s\"\n", currentHeader);
+        io.print("Version \"%s\"\n", sceneHeader);
     io.print("ViewerMode \"%s\"\n", modeWords[m_viewerMode]);
     io.print("ViewerTool \"%s\"\n", toolWords[m_viewerTool]);
     print(quoted, {{"ObjectAxisMode", m_objectAxisMode}, {"GLRenderMode", render.glRenderMode}});

@@ -5,6 +5,7 @@
 #include "anim/anim_globals.h"
 #include "anim/anim_track.h"
 #include "app/app.h"
+#include "managers/letters.h"
 #include "managers/member_names.h"
 #include "managers/object_manager.h"
 #include "managers/panel_calls.h"
@@ -86,12 +87,8 @@ AnimTrack* VolmoTrackManager::addTrack(const char* name, const Members& members,
 
     if (!multiTrack)
         return track;
-    if (type == AnimTrack::CameraTrack) {
-        clearTimelineRows(false);
-        rebuildTimelineRows();
-    } else if (isNew) {
+    if (isNew)
         multiTrack->addTrackRow(*track);
-    }
     if (selectRow)
         selectTrackRows(trackControlAt(tracksOf(scene).indexOf(track)), false);
     refreshTracks(nullptr);
@@ -310,7 +307,60 @@ bool VolmoTrackManager::confirmDeleteObjects(int skipRow, const Members& objects
     return true;
 }
 
-void VolmoTrackManager::duplicateSelectedTracks() {}
+// ---- Copies of tracks
+
+// With copies of its objects, and the same animation
+static AnimTrack& duplicate(VolmoTrackManager& tracks, AnimTrack& source, Members& objects)
+{
+    Members originals;
+    source.associatedObjects(originals);
+    getApp()->objectManager->duplicateTrackObjects(originals, objects);
+    AnimTrack& copy = *tracks.addTrack(source.name(), objects, AnimTrack::ObjectTrack, true, false, false);
+    copy.copyFrom(source);
+    copy.remapObjects(&source, originals, objects);
+    Members further; // letters of a text that stand on other tracks
+    for (int i = originals.count(); i < objects.count(); i++)
+        further.append(objects[i]);
+    int row;
+    VolmoTrackControl* control = tracks.trackControlOf(objects[0], &row);
+    tracks.addObjectsToTrack(row, further, nullptr, true);
+    if (control)
+        control->updateSegmentControls();
+    return copy;
+}
+
+void VolmoTrackManager::duplicateSelectedTracks()
+{
+    Array<AnimTrack*> selected;
+    for (int i = 0; Row* row = trackControlAt(i); i++)
+        if (row->isSelected())
+            selected.append(&row->track);
+    Members copies, made;
+    for (AnimTrack* track : selected) {
+        Members objects;
+        if (track->trackType != AnimTrack::ObjectTrack)
+            getApp()->showMessage("Only Object Tracks may be duplicated.", false);
+        else if (!isEmpty(*track))
+            copies.append(&duplicate(*this, *track, objects));
+        made.appendArray(objects);
+    }
+    if (!copies.count())
+        return;
+    recomputeTracks(nullptr);
+    setCurrentTime(currentFrame());
+    Members created = withTheirTexts(made);
+    created.appendArray(copies);
+    recordUndoCreated(created);
+
+    for (SceneMember* copy : copies) {
+        const bool isFirst = copy == copies[0];
+        selectTrackRows(trackControlAt(tracksOf(*currentScene()).indexOf(copy)), !isFirst);
+        selectObjectsOfTrack(static_cast<AnimTrack&>(*copy), !isFirst);
+    }
+    refreshTracks(nullptr);
+    updatePanel(ObjectPanel);
+    getApp()->objectManager->selectionChanged();
+}
 
 // ---- Their rows
 

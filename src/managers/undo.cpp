@@ -6,6 +6,7 @@
 #include "managers/undo.h"
 
 #include "anim/anim_globals.h"
+#include "anim/anim_track.h"
 #include "app/app.h"
 #include "managers/member_copy.h"
 #include "managers/object_manager.h"
@@ -113,6 +114,15 @@ static void assignExactly(SceneMember& member, SceneMember& copy)
 namespace
 {
 
+// The group that its track has put the object into. It goes when nothing is left in it, and with it the way to the
+// object's own group.
+SceneMember* animationGroupOf(SceneMember* member)
+{
+    const AnimTrack* track = getApp()->trackManager->trackOfObject(member);
+    DAGNode* parent = track ? static_cast<DAGNode*>(member)->parent() : nullptr;
+    return parent && parent != track->parentOf(*static_cast<DAGNode*>(member)) ? parent : nullptr;
+}
+
 // The members that a step concerns, each once, and with its parts
 class StepMembers
 {
@@ -129,6 +139,7 @@ public:
                 add(part);
         if (changesObjects(m_kind))
             add(characterProfile(member));
+        add(animationGroupOf(member));
     }
     void add(const Array<SceneMember*>& members)
     {

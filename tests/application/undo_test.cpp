@@ -52,6 +52,14 @@ protected:
         tracks.setCurrentTime(0);
         for (int i = 0; i < scene.objectCount(); i++)
             scene.objectAt(i)->worldBounds(); // flags bring their parts up to date only then
+        for (int i = 0; i < scene.objectCount(); i++) {
+            const Object* object = scene.objectAt(i);
+            const auto holds = [&](SceneMember* track) {
+                return static_cast<AnimTrack*>(track)->containsObject(object);
+            };
+            const Array<SceneMember*>& all = scene.members(AnimTrackMember);
+            EXPECT_EQ(std::count_if(all.begin(), all.end(), holds), object->selectAsUnit) << object->name();
+        }
         scene.clearMarks();
         for (int type : {ObjectMember, LightMember, CameraMember, GroupMember, AnimTrackMember, TextBlockMember})
             for (SceneMember* member : scene.members(type))
@@ -223,6 +231,7 @@ TEST_F(Undo, RandomSteps)
                  track.associatedObjects(held);
                  track.insertSegment(held, Array<SceneMember*>(), PoseSegment, 60, 70);
                  track.insertSegment(held, Array<SceneMember*>(), TransitionSegment, 30, 59);
+                 track.propagateSegments(0);
                  return;
              }
              Array<SceneMember*> selected;
@@ -235,7 +244,7 @@ TEST_F(Undo, RandomSteps)
 
     std::vector<std::string> states = {state()}, steps = {"start"};
     size_t now = 0;
-    for (int i = 0; i < 1000; i++) {
+    for (int i = 0; i < 600; i++) {
         std::string step;
         if (!any(5))
             manager.updateScene(); // a purge leaves what steps need

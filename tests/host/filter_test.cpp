@@ -257,7 +257,7 @@ TEST_F(Filter, CancelLeavesTheStoredSceneAsItIs)
     other.insert(other.find("begin SceneX"), "\n\n");
     const struct {
         std::string scene, message;
-    } cases[] = {{other, ""}, {other.substr(0, other.size() / 2), "answer OK\n"}};
+    } cases[] = {{other, ""}, {other.substr(0, other.find("\nbegin MaterialX")), "answer OK\n"}};
     for (const auto& [scene, message] : cases) {
         write("stored", scene);
         write("cancel", message + "click text:Cancel");
