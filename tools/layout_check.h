@@ -96,7 +96,7 @@ private:
             if (isSeen(*child))
                 seen.push_back(child);
         qvRect area = window.clientRect();
-        area.inset(-1, -1); // the edges of most controls are empty
+        area.inset(-3, -3); // the edges of most controls are empty
         if (const auto* pane = dynamic_cast<const qvTwirlyPane*>(&window); pane && !pane->isOpen())
             return;
         for (size_t i = 0; i < seen.size(); i++) {

@@ -2,10 +2,13 @@
 //     panel_sheet FOLDER [WORD]      only those whose name holds the word
 //
 // Panels come from the panel table. A new dialog takes a line in `dialogs`.
+#include "anim/anim_pose.h"
+#include "anim/anim_transition.h"
 #include "app/plug.h"
 #include "each_object.h"
 #include "layout_check.h"
 #include "own_settings.h"
+#include "panels/animation_controls.h"
 #include "panels/material_dialogs.h"
 #include "panels/panel_table.h"
 #include "panels/value_dialog.h"
@@ -15,6 +18,7 @@
 #include "views/frame_manager.h"
 #include "scene/image_map.h"
 #include "scene/material.h"
+#include "views/track_timeline.h"
 
 #include <cstdio>
 #include <cstring>
@@ -80,7 +84,7 @@ static void settle()
         std::fprintf(stderr, "%s\n", plat::scriptError());
 }
 
-static void shootPanel(const PanelRow& row, const std::string& name)
+static void shootPanel(const PanelRow& row, const std::string& name, int command = 0)
 {
     if (!row.make || !std::strstr(name.c_str(), wanted))
         return;
@@ -89,6 +93,8 @@ static void shootPanel(const PanelRow& row, const std::string& name)
     window.create();
     const std::unique_ptr<qvPanelChild> panel = row.make({0, 0, width, height}, &window);
     panel->refresh(0);
+    if (command)
+        panel->sendCommand(command);
     for (qvWindow* child : panel->children())
         if (auto* pane = dynamic_cast<qvTwirlyPane*>(child))
             pane->open();
@@ -99,6 +105,69 @@ static void shootPanel(const PanelRow& row, const std::string& name)
     panel->show();
     settle();
     shoot(window, name);
+}
+
+// The animation controls in all their states, for a pose and a transition of an object and of the camera
+static void shootAnimationControls()
+{
+    const PanelRow& panel = panelTable[AnimationControlPanel];
+    if (!std::strstr(panel.title, wanted))
+        return;
+    qvWindow window({0, 0, 1000, 200}, nullptr, "Timeline", qvWindow::Popup | qvWindow::Hidden);
+    window.create();
+    VolmoMultiTrackControl timeline(window.clientRect(), &window);
+    VolmoTrackManager& tracks = *getApp()->trackManager;
+    tracks.multiTrack = &timeline;
+    tracks.rebuildTimelineRows();
+    tracks.addTrack("Camera", VolmoTrackManager::Members(), AnimTrack::CameraTrack);
+    const auto shoot = [&](const std::string& state, int command = 0) {
+        for (const bool advanced : {false, true}) {
+            getApp()->sceneManager->setAnimationWindowAdvanced(advanced);
+            shootPanel(panel, std::string(panel.title) + (advanced ? " advanced " : " easy ") + state, command);
+        }
+    };
+    shoot("without segment");
+    for (const int i : {1, 0}) {
+        VolmoTrackControl* const row = tracks.trackControlAt(i);
+        const std::string kind = i ? "object " : "camera ";
+        tracks.clearRange(row, 0, 1000);
+        tracks.insertPose(row, 0, 29, -1, true);
+        auto& pose = static_cast<AnimPose&>(*row->track.segment(0));
+        shoot(kind + "pose");
+        tracks.insertTransition(row, 30, 59);
+        auto& transition = static_cast<AnimTransition&>(*row->track.segment(1));
+        tracks.updateSegmentSelection(row->segmentControl(1), true, false, false);
+        shoot(kind + "transition");
+        if (!i)
+            continue;
+        shoot("transition visibility", ToPathVisibility);
+        transition.doAutoSmooth = true;
+        transition.path.bowAmountStyle = transition.path.bowDirectionStyle = AnimPath::Rising;
+        shoot("keyframe-based transition");
+        transition.doAutoSmooth = false;
+        for (const int action : {AnimPathAction::PitchX, AnimPathAction::Follow3DRollZ, AnimPathAction::Offset,
+                                 AnimPathAction::FreeOffsetTumble}) {
+            transition.action.actionType = action;
+            shoot("transition action " + std::to_string(action));
+        }
+        tracks.updateSegmentSelection(row->segmentControl(0), true, false, false);
+        shoot("pose visibility", ToPoseVisibility);
+        pose.settings.moveXYZ = true;
+        for (const int shape :
+             {AnimPoseSettings::HorizontalLine, AnimPoseSettings::CircleX, AnimPoseSettings::CylinderWrap}) {
+            pose.settings.distributeType = shape;
+            shoot("pose shape " + std::to_string(shape));
+        }
+        for (const int action : {AnimPathAction::PoseRollUp, AnimPathAction::PosePitchX, AnimPathAction::PoseOffset,
+                                 AnimPathAction::PoseFreeArches}) {
+            pose.action.actionType = action;
+            shoot("pose action " + std::to_string(action));
+        }
+        pose.versionMajor = 3;
+        shoot("old pose");
+        pose.versionMajor = 4;
+    }
+    tracks.multiTrack = nullptr;
 }
 
 // Opens it in a loop of its own, shoots it there and closes it.
@@ -170,8 +239,9 @@ int main(int argc, char** argv)
     }
     currentScene()->select(title);
     for (int i = 0; i < PanelCount; i++)
-        if (i != ObjectPanel)
+        if (i != ObjectPanel && i != AnimationControlPanel)
             shootPanel(panelTable[i], panelTable[i].title);
+    shootAnimationControls();
     for (const auto& [name, open] : dialogs)
         shootDialog(name, open);
     shootWindow(1280, 1024);

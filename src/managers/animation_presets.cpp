@@ -360,6 +360,7 @@ static int loadSettings(VolmoTrackManager& tracks, VolmoTrackControl* row, Prese
     const auto load = [&](Record&... record) { return loadRecords(folder, name, {&record...}); };
     if (const int error = segment ? std::apply(load, records) : -1)
         return error;
+    tracks.recordUndo();
     ((segment->*take)(std::get<Record>(records)), ...);
     return showSettings(tracks, row);
 }

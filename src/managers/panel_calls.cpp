@@ -4,6 +4,7 @@
 #include "managers/object_style_manager.h"
 #include "managers/scene_manager.h"
 #include "modeling/extrusion_style.h"
+#include "panels/animation_panel.h"
 #include "panels/light_panel.h"
 #include "panels/material_panel.h"
 #include "panels/object_panel.h"
@@ -80,8 +81,6 @@ void redrawSwatches(PanelId panel)
     if (auto* bin = openPanel<SwatchPanel>(panel))
         bin->redrawSwatches();
 }
-
-void rebuildPresetMenus() {}
 
 // ---- 0 Output
 
@@ -199,7 +198,22 @@ void goToCurrentSegmentStart()
 
 // ---- 3 Animation controls
 
-void showSegmentTimes() {}
+static VolmoAnimControlPanel* animationControls()
+{
+    return openPanel<VolmoAnimControlPanel>(AnimationControlPanel);
+}
+
+void showSegmentTimes()
+{
+    if (animationControls())
+        animationControls()->showSegmentTimes();
+}
+
+void rebuildPresetMenus()
+{
+    if (animationControls())
+        animationControls()->rebuildPresetMenus();
+}
 
 // ---- 4 Objects
 

@@ -175,6 +175,7 @@ public:
     // `beforeChange` is called once the file has been read and the user agrees.
     int loadAnimationPreset(const char* name, const char* folder, bool replace = false,
                             const std::function<void()>& beforeChange = {});
+    // Those of one segment: loading records an undo step.
     int savePosePreset(Row* row, const char* name);
     int loadPosePreset(Row* row, const char* name);
     int savePoseActionPreset(Row* row, const char* name);

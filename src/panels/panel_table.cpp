@@ -1,5 +1,6 @@
 #include "panels/panel_table.h"
 
+#include "panels/animation_panel.h"
 #include "panels/bin_panels.h"
 #include "panels/forces_panel.h"
 #include "panels/light_panel.h"
@@ -15,7 +16,7 @@ const PanelRow panelTable[PanelCount] = {
     {"Output", "Output Settings", 0, 0, false, false, makePanel<VolmoOutputPanel>},
     {"3D Preview", "3D Preview", 0, 0, false, false, makePanel<Volmo3DPanel>},
     {"Animation Timeline", "Animation Timeline", 975, 209, false, false, makePanel<VolmoAnimTimelinePanel>},
-    {"Animation Controls", "Animation Controls", 950, 71, true, true, nullptr},
+    {"Animation Controls", "Animation Controls", 950, 71, true, true, makePanel<VolmoAnimControlPanel>},
     {"Objects", "Objects", 325, 520, true, true, makePanel<VolmoObjectPanel>},
     {"Object Style Swatches", "Object Style Swatches", 316, 415, false, false, makeBinPanel<ObjectStyleSwatch>},
     {"Material Editor", "Material Editor", 325, 268, true, true, makePanel<VolmoMaterialPanel>},

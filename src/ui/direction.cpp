@@ -30,28 +30,49 @@ void qvDirection::setAngles(double first, double second)
 
 // ---- As a vector
 
+// What should be 0 is 0: these numbers are shown.
+static Vec3 withoutNoise(const Vec3& v)
+{
+    const auto clean = [](double c) { return std::abs(c) < 0.0001 ? 0 : c; };
+    return {clean(v.x), clean(v.y), clean(v.z)};
+}
+
+static double angleFrom(double ahead, double side)
+{
+    return wrapDegrees(std::atan2(side, ahead) / degree);
+}
+
+Vec3 ballDirection(const BallAngles& angles)
+{
+    const double up = angles.elevation * degree, around = angles.azimuth * degree;
+    return withoutNoise({-cos(up) * sin(around), sin(up), cos(up) * cos(around)});
+}
+
+BallAngles ballAngles(const Vec3& v)
+{
+    const double length = std::hypot(v.x, v.y, v.z);
+    if (length < 0.00001)
+        return {};
+    return {std::asin(v.y / length) / degree, angleFrom(v.z, v.x)};
+}
+
 void qvDirection::direction(double& x, double& y, double& z) const
 {
-    const double first = m_values[0] * degree, second = m_values[1] * degree;
-    const Vec3 v = m_twoAngles ? Vec3(-cos(first) * sin(second), sin(first), cos(first) * cos(second))
-                               : Vec3(-sin(first), cos(first), 0);
-    // What should be 0 is 0: these numbers are shown.
-    const auto clean = [](double c) { return std::abs(c) < 0.0001 ? 0 : c; };
-    x = clean(v.x);
-    y = clean(v.y);
-    z = clean(v.z);
+    const double angle = m_values[0] * degree;
+    const Vec3 v = m_twoAngles ? ballDirection({m_values[0], m_values[1]}) : withoutNoise({-sin(angle), cos(angle), 0});
+    x = v.x;
+    y = v.y;
+    z = v.z;
 }
 
 void qvDirection::setDirection(double x, double y, double z)
 {
-    const double length = std::hypot(x, y, z);
-    if (length < 0.00001)
-        return setAngles(0, 0);
-    const auto around = [](double side, double ahead) { return wrapDegrees(std::atan2(side, ahead) / degree); };
-    if (m_twoAngles)
-        setAngles(std::asin(y / length) / degree, around(x, z));
-    else
-        setAngles(around(x, y), m_values[1]);
+    if (m_twoAngles) {
+        const BallAngles angles = ballAngles({x, y, z});
+        return setAngles(angles.elevation, angles.azimuth);
+    }
+    const bool isNowhere = std::hypot(x, y, z) < 0.00001;
+    setAngles(isNowhere ? 0 : angleFrom(y, x), isNowhere ? 0 : m_values[1]);
 }
 
 // ---- Mouse

@@ -1,0 +1,260 @@
+// The settings of poses and transitions, as a user edits them in the animation controls.
+#include "panels/animation_panel.h"
+
+#include "anim/anim_pose.h"
+#include "anim/anim_transition.h"
+#include "managers/object_manager.h"
+#include "panel_undo.h"
+#include "timeline_rows.h"
+#include "../tools/typed_text.h"
+
+#include <sstream>
+
+// The lines that have changed, without zeros at the ends of numbers. Seeds are random.
+static std::string changes(const std::string& before, const std::string& after)
+{
+    std::istringstream a(before), b(after);
+    std::string out, x, y;
+    while (std::getline(b, y)) {
+        std::getline(a, x);
+        if (x == y)
+            continue;
+        std::istringstream words(y);
+        std::string word;
+        words >> word;
+        out += (out.empty() ? "" : ", ") + word;
+        for (double number; word.find("Seed") == std::string::npos && words >> number;)
+            out += " " + numberText(number);
+    }
+    return out;
+}
+
+struct Step {
+    std::string script;
+    const char* changed;
+};
+
+class AnimationPanel : public testing::Test, protected TimelineRows
+{
+protected:
+    AnimationPanel()
+    {
+        dialog = std::make_unique<TestDialog>(qvRect{0, 0, 950, 236});
+        panel = std::make_unique<VolmoAnimControlPanel>(qvRect{0, 0, 950, 236}, dialog.get());
+        setMode(true);
+    }
+    void setMode(bool advanced)
+    {
+        app->sceneManager->setAnimationWindowAdvanced(advanced);
+        panel->update(0);
+    }
+    void select(VolmoTrackControl& row, int i)
+    {
+        tracks.updateSegmentSelection(row.segmentControl(i), true, false, false);
+        panel->update(0);
+    }
+    // A typed number. A slider and the like has its fields in it, with ids of their own.
+    static std::string enter(int id, const char* number, int field = 0)
+    {
+        const bool isField =
+            id < StartAtCenter ? id == FirstFrame || id == LastFrame : id >= MoveX && id < MoveDistance;
+        const std::string control = std::to_string(id);
+        return "click id:" + control + (isField ? "" : ">id:" + std::to_string(id + field * 20000)) + "\ntype \"" +
+               number + "\"\nkey Enter\n";
+    }
+    static std::string click(int id) { return "click id:" + std::to_string(id) + "\n"; }
+    static std::string choose(int id, const char* item)
+    {
+        return "choose id:" + std::to_string(id) + " \"" + item + "\"\n";
+    }
+
+    // Each step changes that and nothing else. Then the panel shows another segment and this one again: what it shows
+    // can be entered once more, and nothing changes.
+    void check(VolmoTrackControl& row, int edited, int other, const std::vector<Step>& steps)
+    {
+        const auto text = [&](int i) { return textOf(*row.track.segment(i)); };
+        select(row, edited);
+        const std::string untouched = text(other);
+        for (const Step& step : steps) {
+            const std::string before = text(edited);
+            play(step.script);
+            const std::string after = text(edited);
+            EXPECT_EQ(changes(before, after), step.changed) << step.script;
+            select(row, other);
+            select(row, edited);
+            if (const size_t typing = step.script.find("type"); typing != std::string::npos)
+                play(step.script.substr(0, typing) + "key Enter");
+            EXPECT_EQ(changes(after, text(edited)), "") << "shown after " << step.script;
+        }
+        EXPECT_EQ(changes(untouched, text(other)), "");
+    }
+
+    std::unique_ptr<TestDialog> dialog;
+    std::unique_ptr<VolmoAnimControlPanel> panel;
+};
+
+TEST_F(AnimationPanel, EachPoseControlSetsItsOwnValues)
+{
+    VolmoTrackControl& row = addTrack("A", "P0-29 T30-59 P60-89");
+    const std::vector<Step> steps{
+        {click(StartAtCenter), "moveToCenter 1"},
+        {enter(Spread, "50"), "spread 50"},
+        {enter(Randomize, "20"), "randomizeDistance 20, randomizeSeed"},
+        {enter(Randomize, "20"), ""},
+        {choose(Shuffle, "Mix 3"), "shuffleType 3, shuffleSeed"},
+        {choose(Shuffle, "Mix 3"), "shuffleSeed"},
+        {choose(Shuffle, "Mix It Up"), "shuffleType -1, shuffleSeed"},
+        {choose(Shuffle, "None"), "shuffleType 0, shuffleSeed"},
+        {choose(Distribute, "Horizontal Line"), "distributeType 10192, distributeParam1 1, distributeParam2 500"},
+        {enter(ShapeParameter, "3"), "distributeParam1 3"},
+        {choose(Distribute, "Vertical Line"), "distributeType 10193"},
+        {choose(Distribute, "Circle X"),
+         "distributeType 10194, distributeParam1 0, distributeParam2 0, distributeParam2b 360"},
+        {enter(ShapeRange, "90", 1), "distributeParam2b 90"},
+        {enter(ShapeSize, "300"), "distributeSize 300"},
+        {choose(Distribute, "Cylinder Wrap"), "distributeType 10201, distributeSize 25"},
+        {enter(ShapeSize, "-200"), "distributeSize -100"},
+        {choose(BendDirection, "Vertical Bend"), "distributeMenu1 10207"},
+        {click(AroundCylinder), "distributeCheck1 0"},
+        {choose(Distribute, "None"), "distributeType 10191"},
+        {enter(LocalScale, "50", 1), "localScale 100 50 100"},
+        {enter(GlobalScale, "200"), "globalScale 200 100 100"},
+        {enter(CommonRotation, "30", 2), "globalCenterRotation 0 0 30"},
+        {enter(LocalRotation, "-45"), "localCenterRotation -45 0 0"},
+        {enter(MoveDistance, "100"), "moveDistance 100"},
+        {click(MoveXYZ), "moveXYZ 1"},
+        {enter(MoveX + 2, "0"), "moveDistance 0"},
+        {enter(MoveX, "10"), "moveDistance 10, moveDirection 0 270, moveDirectionVector 1 0 0"},
+        {enter(MoveX + 1, "-10"),
+         "moveDistance 14.1421, moveDirection -45 270, moveDirectionVector 0.707107 -0.707107 0"},
+        {click(MoveXYZ), "moveXYZ 0"},
+
+        {choose(PoseAction, "Spin Y"), "actionType 10237, randomSeed"},
+        {enter(PoseDuration + 1, "90"), "amount1 90"},
+        {enter(PoseDuration, "40"), "startTime 40"},
+        {click(PoseDuration + 5), "useCommonCenter 1"},
+        {choose(PoseAction, "Roll Z"), "actionType 10238, randomSeed"},
+        {choose(PoseAction, "Title Roll Up"), "actionType 10232, amount1 0, useCommonCenter 0, randomSeed"},
+        {enter(PoseDuration + 2, "600"), "amount1 600"},
+        {choose(PoseAction, "Offset"), "actionType 10240, amount1 0, randomSeed"},
+        {enter(PoseDuration + 2, "1"), "amount2 1"},
+        {enter(PoseDuration + 3, "2"), "amount3 2"},
+        {enter(PoseDuration + 4, "3"), "amount4 3"},
+        {choose(PoseAction, "Free Offset"), "actionType 10241, amount3 0, amount4 0, randomSeed"},
+        {choose(PoseAction, "Hold Still"), "actionType 10231, amount2 0, randomSeed"},
+
+        {click(ToPoseVisibility) + choose(PoseVisibility, "Fade On"), "visType 2"},
+        {enter(PoseVisibilityDuration, "70", 1), "endTime 70"},
+        {click(ToPoseAction), ""},
+    };
+    check(row, 0, 2, steps);
+}
+
+TEST_F(AnimationPanel, EachTransitionControlSetsItsOwnValues)
+{
+    VolmoTrackControl& row = addTrack("A", "P0-29 T30-59 P60-89 T90-119 P120-149");
+    scene().select(nullptr);
+    const std::vector<Step> steps{
+        {click(MinimizeRotations), "minimizeRotations 1"},
+        {choose(CascadeOrder, "Left to Right"), "launchType 10113"},
+        {choose(CascadeOrder, "Selection Order") + "answer ok\nexpect \"*no objects selected*\" last box\n", ""},
+        {enter(Cascade, "37.8"), "overlap 37"},
+        {enter(StartGaps, "5"), "startGaps 5"},
+        {enter(EndGaps, "6"), "endGaps 6"},
+        {enter(ClumpSize, "7"), "clumps 7"},
+        {enter(Ease, "10"), "startEase 10"},
+        {enter(Ease, "80", 1), "endEase 20"},
+        {enter(EaseAmount, "55"), "easeAmount 55"},
+        {enter(Arch, "50"), "bowAmount 50"},
+        {choose(ArchStyle, "Even Spread"), "bowAmount2 70, bowAmountStyle 2"},
+        {enter(Arch, "90", 1), "bowAmount2 90"},
+        {choose(ArchStyle, "Same For All"), "bowAmountStyle 1"},
+        {enter(ArchCenter, "-30"), "bowCenter -30"},
+        {enter(ArchDirection, "45"), "bowDirection -45"},
+        {choose(ArchDirectionStyle, "Reverse Spread"), "bowDirection2 -135, bowDirectionStyle 3"},
+        {enter(ArchDirection, "100", 1), "bowDirection2 -100"},
+        {enter(OvershootStart, "1"), "startOvershoot 1"},
+        {enter(OvershootEnd, "2"), "endOvershoot 2"},
+        {enter(FlattenStart, "3"), "startPinch 3"},
+        {enter(FlattenEnd, "4"), "endPinch 4"},
+        {enter(Twist, "99"), "twist 99"},
+        {choose(PathAction, "Follow 2D"), "actionType 10150, amount2 100, randomSeed"},
+        {enter(PathDuration + 2, "30"), "amount2 30"},
+        {choose(Face, "Top"), "faceValue 10163"},
+        {choose(PathAction, "Follow 3D"), "actionType 10151, randomSeed"},
+        {choose(PathAction, "None"), "actionType 10145, amount2 0, faceValue 10161, randomSeed"},
+        {click(KeyframeBased), "doAutoSmooth 1"},
+        {enter(StartSmoothing, "20"), "startSmooth 20"},
+        {enter(EndSmoothing, "30"), "endSmooth 30"},
+        {click(ToPathVisibility) + choose(PathVisibility, "Invisible"), "visType 1"},
+    };
+    check(row, 1, 3, steps);
+}
+
+TEST_F(AnimationPanel, EachActionIsOneUndoStep)
+{
+    const struct {
+        bool advanced;
+        int segment;
+        std::string script;
+        int steps = 1;
+    } cases[] = {
+        {true, 0, "drag id:10180 60 20 90 20 5"},
+        {true, 0, "drag id:10219 20 20 35 30 5"},
+        {true, 0, "press id:10180 60 20\nrelease id:10180 60 20", 0},
+        {true, 0, enter(LocalRotation, "30", 1)},
+        {true, 0, click(MoveXYZ)},
+        {true, 0, choose(Distribute, "Square")},
+        {true, 0, choose(PoseAction, "Free Arches")},
+        {true, 0, click(ResetPose)},
+        {true, 0, click(ToPoseVisibility) + click(ToPoseAction), 0},
+        {true, 1, click(KeyframeBased)},
+        {true, 1, "drag id:10125 90 10 110 30 5"},
+        {true, 1, choose(ArchStyle, "Random Spread")},
+        {true, 1, click(ResetTransition)},
+        {false, 0, "drag id:10181 60 20 90 20 5"},
+        {false, 0, "drag id:10227 30 30 40 30 5"},
+        {false, 0, choose(EasyShuffle, "Mix 2")},
+        {false, 0, click(MoveUp)},
+        {false, 1, "drag id:10123 12 25 60 25 5"},
+        {false, 1, "drag id:10126 90 10 110 30 5"},
+        {false, 1, choose(EasyCascadeOrder, "Random")},
+        {false, 1, click(AdvancedMode) + click(EasyMode), 0},
+    };
+    VolmoTrackControl& row = addTrack("A", "P0-29 T30-59 P60-89");
+    static_cast<AnimPose&>(*row.track.segment(0)).settings.randomizeDistance = 5; // to be reset
+    static_cast<AnimTransition&>(*row.track.segment(1)).sequence.clumps = 5;
+    tracks.recomputeTracks(nullptr);
+    tracks.setCurrentTime(0);
+    for (const auto& c : cases) {
+        setMode(c.advanced);
+        select(*timeline->trackControl(0), c.segment);
+        EXPECT_EQ(stepsRecordedBy(*this, c.script), c.steps) << c.script;
+    }
+}
+
+TEST_F(AnimationPanel, TypedFramesMoveTheEndsOfTheSegment)
+{
+    VolmoTrackControl& row = addTrack("A", "P0-29 T30-59 P60-89");
+    const struct {
+        int segment;
+        std::string script;
+        const char* frames;
+        const char* shown; // in both fields
+    } cases[] = {
+        {1, enter(FirstFrame, "40"), "P0-39 T40-59 P60-89", "0:00:01:10 0:00:01:29"},
+        {2, enter(LastFrame, "0:00:04:00"), "P0-39 T40-59 P60-120", "0:00:02:00 0:00:04:00"},
+        {2, enter(LastFrame, "abc"), "P0-39 T40-59 P60-120", "0:00:02:00 0:00:04:00"},
+        {0, enter(LastFrame, "-5"), "P0-0 T1-59 P60-120", "0:00:00:00 0:00:00:00"},
+        {2, enter(LastFrame, "99999999999"), "P0-0 T1-59 P60-10000000", "0:00:02:00 92:35:33:10"},
+    };
+    for (const auto& c : cases) {
+        select(row, c.segment);
+        play(c.script);
+        EXPECT_EQ(text(row), c.frames) << c.script;
+        std::istringstream shown(c.shown);
+        std::string first, last;
+        shown >> first >> last;
+        play("expect \"" + first + "\" text id:10067\nexpect \"" + last + "\" text id:10069");
+    }
+}
