@@ -3,6 +3,7 @@
 #include "panels/output_panel.h"
 #include "panels/preview_panel.h"
 #include "play.h"
+#include "render/render_host.h"
 #include "render/scene_renderer.h"
 #include "render/texture.h"
 #include "setup_window.h"
@@ -47,4 +48,15 @@ TEST(OutputPanel, ChoosesHowFinelyRendersAreSampled)
     renderer.setAntiAliasPreset(1);
     window.frames().refreshAllPanels();
     play("expect \"*No AntiAliasing*\" text class:VolmoOutputPanel");
+}
+
+TEST(OutputPanel, LongRendersHaveAWindow)
+{
+    const TestApplication application;
+    const std::unique_ptr<qvGLWindow> window(
+        renderHost().makeRenderWindow({900, 700, 1000, 800}, "Wait", {0.2f, 0.6f, 0.2f, 1}));
+    EXPECT_TRUE(window->context());
+    EXPECT_TRUE(window->isHidden());
+    window->show();
+    play("expect \"pixel 51 153 51\" pixel top:Wait 50 50");
 }
