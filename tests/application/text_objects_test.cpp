@@ -2,6 +2,7 @@
 #include "../tools/typed_text.h"
 #include "application.h"
 #include "frame_difference.h"
+#include "anim/anim_track.h"
 #include "managers/text_fonts.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
@@ -13,6 +14,7 @@
 
 #include <cmath>
 #include <cstring>
+#include <random>
 #include <sstream>
 
 class TextObjects : public testing::Test
@@ -168,6 +170,59 @@ TEST_F(TextObjects, EditsLeaveTheTextInPlace)
         editText(*text, [](TextBlock& edited) { edited.centerTextBlock = !edited.centerTextBlock; });
         EXPECT_LT(length(middleOf() - after), 1e-4);
         editText(*text, [](TextBlock& edited) { edited.deleteRange(0, edited.charCount()); });
+    }
+}
+
+// Letters join their neighbours in every pose, however the text was moved there.
+TEST_F(TextObjects, StandOnOneLineInAllPoses)
+{
+    std::mt19937 random(3);
+    const auto any = [&](int n) { return int(random() % unsigned(n)); };
+    VolmoTrackManager& tracks = *application.app->trackManager;
+    TextBlock* text = typeText("ABC", sans(), false);
+    AnimTrack& track = *scene().trackAt(0);
+    Array<SceneMember*> letters;
+    track.associatedObjects(letters);
+    track.insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+    // All letters have the same matrix: their outlines lie side by side.
+    const auto matrices = [&] {
+        std::vector<Matrix4> out;
+        for (int i = 0; i < scene().objectCount(); i++)
+            out.push_back(scene().objectAt(i)->worldMatrix());
+        return out;
+    };
+    const auto expectSame = [](const Matrix4& a, const Matrix4& b, int step) {
+        for (const Vec3& p : {Vec3(), Vec3(100, 0, 0), Vec3(0, 100, 0), Vec3(0, 0, 100)})
+            ASSERT_LT(length(p * a - p * b), 0.01) << "step " << step;
+    };
+    for (int step = 0; step < 200; step++) {
+        tracks.setCurrentTime(any(2) ? 0 : 60);
+        if (any(2)) {
+            scene().clearSelection();
+            for (int i = 0; i < scene().objectCount(); i++)
+                scene().addToSelection(scene().objectAt(i), true);
+            const Matrix4 move = Matrix4().setEulerRotation(any(90), any(90), any(360)) *
+                                 Matrix4().setTranslation(any(500), any(500), any(500));
+            for (int i = 0; i < scene().objectCount(); i++) {
+                Transform& place = scene().objectAt(i)->transform();
+                place.setMatrix(place.matrix() * move);
+            }
+            application.finishMove();
+        } else {
+            editText(*text, [&](TextBlock& edited) {
+                if (edited.charCount() > 2 && any(2))
+                    edited.deleteRange(any(edited.charCount()), 1);
+                else
+                    insertText(edited, any(edited.charCount() + 1), "x", sans());
+            });
+        }
+        const std::vector<Matrix4> before = matrices();
+        tracks.setCurrentTime(tracks.currentFrame());
+        const std::vector<Matrix4> after = matrices();
+        for (size_t i = 0; i < before.size(); i++) {
+            expectSame(before[i], after[i], step);
+            expectSame(after[i], after[0], step);
+        }
     }
 }
 
