@@ -29,7 +29,7 @@
 #include <set>
 #include <vector>
 
-static constexpr size_t longestFileName = 100;
+static constexpr int longestFileName = 100;
 
 // ---- Files
 
@@ -146,7 +146,7 @@ static std::map<VolmoStyle*, std::string> takeFileNames(SwatchKind kind)
         if (!isPlaced(preset))
             continue;
         char plain[256];
-        std::snprintf(plain, longestFileName + 1, "%s", preset.name());
+        std::snprintf(plain, sizeof plain, "%.*s", longestFileName, preset.name());
         if (!plainFileName(plain))
             std::strcpy(plain, "_");
         std::string name = plain;

@@ -91,16 +91,6 @@ void VolmoStyle::takeMember(SceneMember& member, CopyMode copyMode)
     bind(*own);
 }
 
-SceneX* VolmoStyle::scene() const
-{
-    return m_scene;
-}
-
-const char* VolmoStyle::name() const
-{
-    return m_member.name();
-}
-
 bool VolmoStyle::rename(const char* name)
 {
     char clean[256 + 22];
@@ -114,11 +104,6 @@ bool VolmoStyle::rename(const char* name)
     return true;
 }
 
-const NamedRef& VolmoStyle::memberRef() const
-{
-    return m_member;
-}
-
 void VolmoStyle::setMember(const NamedRef& member, SceneX* scene)
 {
     m_member = member;
@@ -129,30 +114,10 @@ void VolmoStyle::setMember(const NamedRef& member, SceneX* scene)
 
 // ---- Cell and selection
 
-int VolmoStyle::binRow() const
-{
-    return m_row;
-}
-
-int VolmoStyle::binColumn() const
-{
-    return m_column;
-}
-
 void VolmoStyle::setBinCell(int row, int column)
 {
     m_row = row, m_column = column;
     keepMember(row >= 0 && column >= 0);
-}
-
-int VolmoStyle::selection() const
-{
-    return m_selection;
-}
-
-void VolmoStyle::setSelection(int selection)
-{
-    m_selection = selection;
 }
 
 // ---- Picture
@@ -185,31 +150,11 @@ void VolmoStyle::setThumbnail(qvPicture* picture)
     m_thumbnailDirty = !picture;
 }
 
-void VolmoStyle::setThumbnailDirty(bool on)
-{
-    m_thumbnailDirty = on;
-}
-
 void VolmoStyle::setPictureFrom(VolmoStyle& source)
 {
     const qvPicture* picture = source.thumbnail(-1, -1);
     setThumbnail(picture ? new qvPicture(picture) : nullptr);
     m_thumbnailDirty |= source.m_thumbnailDirty;
-}
-
-bool VolmoStyle::hasMissingImages()
-{
-    return false;
-}
-
-void VolmoStyle::collectMissingImages(Array<ImageFile*>& out)
-{
-    out.clear();
-}
-
-const char* VolmoStyle::description() const
-{
-    return m_description.c_str();
 }
 
 void VolmoStyle::setDescription(const char* text)

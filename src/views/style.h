@@ -31,33 +31,33 @@ public:
 
     virtual bool hasContent() const; // a member, or lights of its own
 
-    virtual SceneX* scene() const; // that holds the member
-    virtual const char* name() const;
+    SceneX* scene() const { return m_scene; } // that holds the member
+    const char* name() const { return m_member.name(); }
     virtual bool rename(const char* name); // false when the name is taken
-    virtual const NamedRef& memberRef() const;
-    virtual void setMember(const NamedRef& member, SceneX* scene); // null: in the same scene
+    const NamedRef& memberRef() const { return m_member; }
+    void setMember(const NamedRef& member, SceneX* scene); // null: in the same scene
 
-    virtual int binRow() const; // see StyleList
-    virtual int binColumn() const;
-    virtual void setBinCell(int row, int column);
+    int binRow() const { return m_row; } // see StyleList
+    int binColumn() const { return m_column; }
+    void setBinCell(int row, int column);
 
     enum Selection { NotSelected = 0, Selected = 1, AddedToSelection = 2 };
-    virtual int selection() const;
-    virtual void setSelection(int selection);
+    int selection() const { return m_selection; }
+    void setSelection(int selection) { m_selection = selection; }
 
     // The picture, drawn anew when the preset has changed; with -1 and -1 as it is, or null. The preset owns it.
     virtual qvPicture* thumbnail(int width, int height);
-    virtual qvPicture* renderThumbnail(int width,
-                                       int height); // a new one, for the caller to delete; null without member
-    virtual void setThumbnail(qvPicture* picture);  // takes it over; null: draw it when it is needed
-    virtual void setThumbnailDirty(bool on);
+    // A new one, for the caller to delete. Null without a member.
+    virtual qvPicture* renderThumbnail(int width, int height);
+    void setThumbnail(qvPicture* picture); // takes it over; null: draw it when it is needed
+    void setThumbnailDirty(bool on) { m_thumbnailDirty = on; }
 
-    virtual bool hasMissingImages();
-    virtual void collectMissingImages(Array<ImageFile*>& out); // replaces the list
+    virtual bool hasMissingImages() { return false; }
+    virtual void collectMissingImages(Array<ImageFile*>& out) { out.clear(); } // replaces the list
 
     // The notes of object styles and lightings: at most 254 characters, longer ones change nothing. Others have none.
-    virtual const char* description() const;
-    virtual void setDescription(const char* text);
+    const char* description() const { return m_description.c_str(); }
+    void setDescription(const char* text);
 
     int write(CommandIO& io) override; // the lines of the thumbnail
     Registry& keywordTable() override;

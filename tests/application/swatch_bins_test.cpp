@@ -117,7 +117,8 @@ TEST_F(Swatches, TellOnceThatTheyCantBeSaved)
 // What a scene brings along under a swatch's name keeps its look, and so does the swatch.
 TEST_F(Swatches, StayAsTheyAreBesideOtherScenes)
 {
-    TextFiles::write(application.folder / "sky.jpg", "");
+    for (const char* picture : {"sky.jpg", "room.jpg"})
+        TextFiles::write(application.folder / picture, "");
     const auto wear = [&](MaterialX& material, const char* picture) {
         auto* map = new ImageMap(material.scene(), "ImageMap");
         map->setImagePath(application.path(picture).c_str());
@@ -172,6 +173,22 @@ TEST_F(Swatches, StayAsTheyAreBesideOtherScenes)
     EXPECT_EQ(scene.materialCount(), 7); // three of each, and the default
     EXPECT_EQ(scenes.saveAllSwatchBins(), 0);
     EXPECT_EQ(files(), before);
+}
+
+// The program's own swatches name photos that each user has in a folder of his own.
+TEST_F(Swatches, FindTheirPictures)
+{
+    auto& gold = static_cast<VolmoMaterialStyle&>(add(MaterialSwatch, "Gold"));
+    gold.setMap(MaterialX::ReflectionMap, "Z:\\nowhere\\room.jpg", nullptr);
+    scenes.saveSwatchBin(MaterialSwatch, nullptr, false);
+    const fs::path photos = folder(MaterialSwatch).parent_path().parent_path() / "Quorvane Environments";
+    fs::create_directories(photos);
+    TextFiles::write(photos / "room.jpg", "");
+
+    loadBins(); // a question would end the test
+    auto& loaded = static_cast<VolmoMaterialStyle&>(*binOf(MaterialSwatch).at(0));
+    EXPECT_FALSE(loaded.hasMissingImages());
+    EXPECT_EQ(plat::toLinux(loaded.mapPath(MaterialX::ReflectionMap)), photos / "room.jpg");
 }
 
 TEST_F(Swatches, ComeBackFromLibraries)
