@@ -14,6 +14,33 @@
 #include <cstdio>
 #include <string>
 
+// "P0-9 T10-29": a pose and a transition. Needs the rows of a timeline.
+inline VolmoTrackControl& makeTrack(const char* name, const char* segments, int type = AnimTrack::ObjectTrack)
+{
+    VolmoTrackManager& tracks = *getApp()->trackManager;
+    Array<SceneMember*> objects;
+    if (type == AnimTrack::ObjectTrack)
+        objects.append(new ObjectP(currentScene(), "Sphere"));
+    const AnimTrack* track = tracks.addTrack(name, objects, type, true, false, false);
+    int i = 0;
+    while (tracks.trackAt(i) != track)
+        i++;
+    VolmoTrackControl& row = *tracks.trackControlAt(i);
+    char kind;
+    for (int first, last, n; std::sscanf(segments, " %c%d-%d%n", &kind, &first, &last, &n) == 3; segments += n)
+        tracks.insertSegment(&row, kind == 'P' ? PoseSegment : TransitionSegment, first, last, nullptr, false, false);
+    return row;
+}
+
+inline std::string segmentsOf(const VolmoTrackControl& row)
+{
+    std::string out;
+    for (const auto& s : row.track.segments)
+        out += (s->segmentKind() == PoseSegment ? " P" : " T") + std::to_string(s->frameStart) + "-" +
+               std::to_string(s->lastFrame());
+    return out.empty() ? out : out.substr(1);
+}
+
 struct TimelineRows : TestApplication {
     TimelineRows()
     {
@@ -26,31 +53,11 @@ struct TimelineRows : TestApplication {
     }
     ~TimelineRows() { tracks.multiTrack = nullptr; }
 
-    // "P0-9 T10-29": a pose and a transition
     VolmoTrackControl& addTrack(const char* name, const char* segments, int type = AnimTrack::ObjectTrack)
     {
-        Array<SceneMember*> objects;
-        if (type == AnimTrack::ObjectTrack)
-            objects.append(new ObjectP(&scene(), "Sphere"));
-        const AnimTrack* track = tracks.addTrack(name, objects, type, true, false, false);
-        int i = 0;
-        while (tracks.trackAt(i) != track)
-            i++;
-        VolmoTrackControl& row = *timeline->trackControl(i);
-        char kind;
-        for (int first, last, n; std::sscanf(segments, " %c%d-%d%n", &kind, &first, &last, &n) == 3; segments += n)
-            tracks.insertSegment(&row, kind == 'P' ? PoseSegment : TransitionSegment, first, last, nullptr, false,
-                                 false);
-        return row;
+        return makeTrack(name, segments, type);
     }
-    static std::string text(const VolmoTrackControl& row)
-    {
-        std::string out;
-        for (const auto& s : row.track.segments)
-            out += (s->segmentKind() == PoseSegment ? " P" : " T") + std::to_string(s->frameStart) + "-" +
-                   std::to_string(s->lastFrame());
-        return out.empty() ? out : out.substr(1);
-    }
+    static std::string text(const VolmoTrackControl& row) { return segmentsOf(row); }
 
     VolmoTrackManager& tracks = *app->trackManager;
     qvTabbedWindow window{{0, 0, 1016, 300}, nullptr, "Timeline", qvWindow::Popup | qvWindow::Hidden};

@@ -355,6 +355,25 @@ void VolmoTrackManager::clearRange(Row* row, int first, int last)
     deleteSegments(*row, [&](const AnimTrackSegment& s) { return s.frameStart <= last && s.lastFrame() >= first; });
 }
 
+// Tracks that have none left get a new pose.
+static void removeSelectedSegments(VolmoTrackManager& tracks)
+{
+    for (int i = 0; VolmoTrackControl* row = tracks.trackControlAt(i); i++)
+        if (const VolmoTrackSegmentControl* first = row->segmentControl(row->firstSelectedSegment())) {
+            tracks.applyFirstPoseFrom(row, first->segment->frameStart);
+            deleteSegments(*row, [](const AnimTrackSegment& s) { return s.selected; });
+        }
+    tracks.repairSegments();
+    for (int i = 0; VolmoTrackControl* row = tracks.trackControlAt(i); i++)
+        if (!row->segmentControlCount()) {
+            tracks.selectTrackRows(row, false);
+            sendPanelCommand(TimelinePanel, 10047, 5);
+        }
+    showTimelineFrame(int(tracks.currentFrame()));
+    updatePanel(AnimationControlPanel);
+    tracks.refreshTracks(nullptr);
+}
+
 void VolmoTrackManager::deleteSelectedSegments()
 {
     for (int i = 0; Row* row = trackControlAt(i); i++)
@@ -369,20 +388,7 @@ void VolmoTrackManager::deleteSelectedSegments()
     if (!firstSelectedSegmentControl(nullptr, nullptr))
         return;
     recordUndo();
-    for (int i = 0; Row* row = trackControlAt(i); i++)
-        if (const SegmentControl* first = row->segmentControl(row->firstSelectedSegment())) {
-            applyFirstPoseFrom(row, first->segment->frameStart);
-            deleteSegments(*row, [](const AnimTrackSegment& s) { return s.selected; });
-        }
-    repairSegments();
-    for (int i = 0; Row* row = trackControlAt(i); i++)
-        if (!row->segmentControlCount()) {
-            selectTrackRows(row, false);
-            sendPanelCommand(TimelinePanel, 10047, 5);
-        }
-    showTimelineFrame(int(currentFrame()));
-    updatePanel(AnimationControlPanel);
-    refreshTracks(nullptr);
+    removeSelectedSegments(*this);
 }
 
 void VolmoTrackManager::clearSegmentsOfRows(Row* only)
@@ -391,11 +397,14 @@ void VolmoTrackManager::clearSegmentsOfRows(Row* only)
     for (int i = 0; Row* row = trackControlAt(i); i++)
         if (only ? row == only : row->isSelected())
             cleared.push_back(row);
+    if (cleared.empty())
+        return;
+    recordUndo();
     deselectAllSegments(nullptr);
     for (Row* row : cleared)
         for (int i = 0; i < row->segmentControlCount(); i++)
             row->segmentControl(i)->setSelected(true);
-    deleteSelectedSegments();
+    removeSelectedSegments(*this);
     for (Row* row : cleared)
         row->setSelected(true);
     refreshTracks(nullptr);
