@@ -149,8 +149,6 @@ struct WindowTime {
 
 bool QuorvaneApp::runWindow(const char* title, bool modal)
 {
-    if (!frameManager)
-        return false;
     VolmoFrameManager& frames = *frameManager;
     const WindowTime time{frames};
     frames.buildWindows(!modeFlag, modal);
@@ -241,8 +239,8 @@ bool QuorvaneApp::askSaveScene()
     getUndoRedoCounts(currentScene(), undoCount, redoCount);
     if (!undoCount && !redoCount)
         return true;
-    const int answer = alertBox(frameManager ? frameManager->frameWindow : nullptr,
-                                "Would you like to save the current scene?", "Yes", "No", "Cancel", 3);
+    const int answer =
+        alertBox(frameManager->frameWindow, "Would you like to save the current scene?", "Yes", "No", "Cancel", 3);
     if (answer == 1)
         return !sceneManager->saveProject(currentFile, false);
     return answer == 2;

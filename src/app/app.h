@@ -1,7 +1,7 @@
 // The application: one object for one run of the filter, which owns the managers and everything else that a run needs.
 //
 // All subsystems reach the managers through getApp(). It answers null between the calls of the image host, so whatever
-// may run then asks first. Managers that nothing makes yet are null: their callers test them.
+// may run then asks first. The set-up window itself is there only while it is open.
 #pragma once
 
 #include "core/array.h"
@@ -51,12 +51,12 @@ public:
     VolmoMaterialManager* materialManager = nullptr;
     VolmoLightManager* lightManager = nullptr;
     VolmoLightingStyleManager* lightingStyleManager = nullptr;
-    VolmoTrackManager* trackManager = nullptr; // may be null
+    VolmoTrackManager* trackManager = nullptr;
     VolmoTextManager* textManager = nullptr;
     VolmoFlagUnitManager* flagUnitManager = nullptr;
-    VolmoFrameManager* frameManager = nullptr; // may be null
+    VolmoFrameManager* frameManager = nullptr;
     SpareObject* spareObject = nullptr;
-    VolmoForcesManager* forcesManager = nullptr; // may be null
+    VolmoForcesManager* forcesManager = nullptr;
 
     const bool modeFlag;         // clear in the filter: there is no project to ask about, the host keeps the scene
     bool mayWriteRecord = false; // the scene may replace the one that the host keeps
@@ -76,7 +76,7 @@ public:
     // ---- Messages and dialogs
     void showMessage(const char* text, bool askAfter); // with askAfter, askSaveScene() follows
     bool askSaveScene();                               // false: cancelled. In the filter always true, without asking
-    int runStartupDialog(const char* title); // 0 with a scene, else -1. Null: the name of the product
+    int runStartupDialog(const char* title);           // 0 with a scene, else -1. Null: the name of the product
     void showAbout();
     void showHelp();
 

@@ -116,11 +116,10 @@ void QuorvaneApp::onCommand(int id)
     case RedoCommand:
         return sceneManager->redo();
     case EditSegmentLabelCommand:
-        if (trackManager)
-            trackManager->editSegmentLabel();
+        trackManager->editSegmentLabel();
         return;
     case MainWindowCommand:
-        if (frameManager && frameManager->frameWindow)
+        if (frameManager->frameWindow)
             frameManager->frameWindow->focus();
         return;
     case HelpCommand:
@@ -131,7 +130,7 @@ void QuorvaneApp::onCommand(int id)
     for (const auto& command : objectCommands)
         if (command.id == id)
             sendPanelCommand(ObjectPanel, command.panelCommand, command.value);
-    if (menu == PanelsMenu && frameManager)
+    if (menu == PanelsMenu)
         frameManager->togglePanel(id - FirstPanelCommand);
     if (const int i = id - FirstRenderWindowCommand; i >= 0 && i < m_renderWindows.count())
         m_renderWindows[i]->focus();
@@ -144,7 +143,7 @@ void QuorvaneApp::onCommand(int id)
 void QuorvaneApp::updateMenus()
 {
     stopPlayback();
-    const qvFrameWindow* window = frameManager ? frameManager->frameWindow : nullptr;
+    const qvFrameWindow* window = frameManager->frameWindow;
     if (!window || !window->firstTopBarMenu())
         return;
     const qvFrameWindow::Menus& menus = window->topBarMenus(); // File, Edit, Object, Panels, Window, Help

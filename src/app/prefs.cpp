@@ -126,8 +126,6 @@ void userPresetPath(const char* kindFolder, const char* fileName, FilePath& out)
 
 void listUserPresets(const char* kindFolder, Array<String>& names)
 {
-    if (!getApp()->trackManager)
-        return;
     const FilePath folder = presetFolder(kindFolder);
     Array<String> found;
     listFolder(folder, found);

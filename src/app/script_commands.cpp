@@ -1,6 +1,5 @@
 #include "app/script_commands.h"
 
-#include "anim/show_frame.h"
 #include "app/app.h"
 #include "core/file_stream.h"
 #include "core/replacing_file.h"
@@ -27,11 +26,11 @@ static double number(const Words& words, size_t i)
     return value;
 }
 
-static VolmoSceneManager& sceneManager()
+static QuorvaneApp& app()
 {
     if (!currentScene())
         throw ScriptError("there is no scene");
-    return *getApp()->sceneManager;
+    return *getApp();
 }
 
 static std::string sendCommand(const Words& words)
@@ -52,17 +51,13 @@ static std::string sendCommand(const Words& words)
 
 static std::string showFrameOf(const Words& words)
 {
-    VolmoSceneManager& scenes = sceneManager();
-    if (VolmoTrackManager* tracks = getApp()->trackManager)
-        tracks->setCurrentTime(number(words, 0));
-    else
-        showFrame(scenes.currentScene.get(), number(words, 0));
+    app().trackManager->setCurrentTime(number(words, 0));
     return "";
 }
 
 static std::string writeScene(const Words& words)
 {
-    VolmoSceneManager& scenes = sceneManager();
+    VolmoSceneManager& scenes = *app().sceneManager;
     scenes.currentScene->markUsedMembers();
     ReplacingFile file(words.empty() ? "" : words[0].c_str());
     AFileIO io(&scenes);

@@ -10,7 +10,6 @@
 #include "scene/keywords.h"
 #include "scene/scene.h"
 #include "ui/menu.h"
-#include "views/frame_manager.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -225,8 +224,7 @@ void VolmoCameraManager::updateProfileCameraAspect(int width, int height, bool r
 
 void VolmoCameraManager::setCameraOffline(bool offline, bool force, bool rebuildViews)
 {
-    VolmoFrameManager* frames = getApp()->frameManager;
-    if (!frames || !frames->panel(PreviewPanel))
+    if (!panelOpen(PreviewPanel))
         return;
     showOfflineState(offline);
     bool& isOffline = getApp()->sceneManager->cameraOffline;

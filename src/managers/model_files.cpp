@@ -110,8 +110,7 @@ void takeNewObjects(const NewObjects& made)
     if (made.scale != 1)
         for (DAGNode* node : nodes)
             scaleInWorld(*node, made.scale);
-    if (app.trackManager)
-        app.trackManager->addTracksForNewObjects(made.firstObject, isShiftDown());
+    app.trackManager->addTracksForNewObjects(made.firstObject, isShiftDown());
     manager.finishCreation(made.firstObject == 0);
     if (made.recordUndo)
         recordUndoCreated(made.objects);

@@ -100,23 +100,8 @@ void VolmoObjectManager::centerSelection(bool flat)
     Array<DAGNode*> nodes;
     for (Object* object : objects)
         nodes.append(object);
-    // A group that was centred as a whole is then turned about its new middle.
-    Group* group = nullptr;
-    if (flat && !getApp()->trackManager) {
-        group = dynamic_cast<Group*>(objects[0]->parent());
-        if (!group || group->childCount() != objects.count()) {
-            char name[256];
-            groupTagName(getApp()->prefs->defaultGroup, name);
-            group = currentScene()->findGroup(name);
-        }
-    }
-    Array<SceneMember*> changed = withTracks(objects);
-    if (group)
-        changed.append(group);
-    recordUndoChange(changed, true);
+    recordUndoChange(withTracks(objects), true);
     centreMembersAtOrigin(nodes, flat);
-    if (group)
-        centreGroupPivot(group, true);
 }
 
 // The parts of a vector that an edit changes
@@ -250,7 +235,7 @@ static bool mayReplaceMaterials(int part)
         return true;
     char question[256];
     std::snprintf(question, sizeof question, uiString(244), part + 1);
-    return alertBox(app.frameManager ? app.frameManager->frameWindow : nullptr, question, "Yes", "No") == 1;
+    return alertBox(app.frameManager->frameWindow, question, "Yes", "No") == 1;
 }
 
 bool VolmoObjectManager::setPartMaterialsOfSelection(const std::vector<PartMaterial>& parts)

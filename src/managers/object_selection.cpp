@@ -12,19 +12,14 @@
 #include <cstdio>
 #include <unordered_set>
 
-static const VolmoTrackManager* trackManager()
-{
-    return getApp()->trackManager;
-}
-
 static bool isSelectable(SceneMember* object)
 {
-    return !trackManager() || trackManager()->objectSelectable(object);
+    return getApp()->trackManager->objectSelectable(object);
 }
 
 static bool isShown(SceneMember* object)
 {
-    return !trackManager() || trackManager()->isObjectShown(object);
+    return getApp()->trackManager->isObjectShown(object);
 }
 
 // ---- What is selected

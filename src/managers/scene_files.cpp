@@ -165,8 +165,7 @@ void VolmoSceneManager::readStartupFiles(bool makeScene, bool dropTextures)
 {
     const QuorvaneApp& app = *getApp();
     closeScene(true, dropTextures);
-    if (app.frameManager)
-        app.frameManager->clearWorkspaces();
+    app.frameManager->clearWorkspaces();
 
     FilePath path;
     supportFolderPath(path, startupFileName);
@@ -184,9 +183,8 @@ void VolmoSceneManager::readStartupFiles(bool makeScene, bool dropTextures)
         takeDocument(makeScene ? makeDefaultScene("Untitled", true) : std::make_unique<SceneX>());
         readSceneFile(prefs, false, dropTextures);
     }
-    if (app.frameManager)
-        for (int type : {FrameHost::System, FrameHost::User, FrameHost::Button})
-            app.frameManager->readWorkspaces(type);
+    for (int type : {FrameHost::System, FrameHost::User, FrameHost::Button})
+        app.frameManager->readWorkspaces(type);
     if (currentScene)
         currentScene->setName("Untitled");
     if (isFirstStart && !savePrefs())
@@ -291,24 +289,21 @@ void VolmoSceneManager::afterSceneLoad(bool rebuildUi)
     if (!currentScene)
         return;
     const QuorvaneApp& app = *getApp();
-    VolmoTrackManager* tracks = app.trackManager;
-    qvFrameWindow* window = app.frameManager ? app.frameManager->frameWindow : nullptr;
+    VolmoTrackManager& tracks = *app.trackManager;
+    qvFrameWindow* window = app.frameManager->frameWindow;
     const bool isOldFormat = std::exchange(m_formatMajor, 4) <= 3;
 
     if (isOldFormat)
         moveOldObjects(*currentScene);
-    if (tracks)
-        tracks->checkTracksOnLoad();
+    tracks.checkTracksOnLoad();
 
     setUndoLevels(currentScene.get(), app.prefs->numberUndos);
     if (ImageMap* background = backgroundImageMap())
         background->keep = 1;
     renderer->releaseDrawingCache();
 
-    if (tracks) {
-        tracks->rebuildTimelineKeepSelection(false);
-        tracks->recomputeTracks(nullptr);
-    }
+    tracks.rebuildTimelineKeepSelection(false);
+    tracks.recomputeTracks(nullptr);
     panelsTakeScene();
     app.cameraManager->refreshAfterLoad();
     app.objectManager->reset();
@@ -316,16 +311,14 @@ void VolmoSceneManager::afterSceneLoad(bool rebuildUi)
         app.frameManager->applyCurrentWorkspace(); // the project may have brought one
         app.frameManager->refreshAllPanels();
     }
-    if (tracks) {
-        tracks->clearTimelineRows(false);
-        tracks->rebuildTimelineRows();
-        updatePanel(AnimationControlPanel);
-        showTimelineFrame(int(tracks->currentFrame()));
-    }
-    if (isOldFormat && tracks) {
+    tracks.clearTimelineRows(false);
+    tracks.rebuildTimelineRows();
+    updatePanel(AnimationControlPanel);
+    showTimelineFrame(int(tracks.currentFrame()));
+    if (isOldFormat) {
         if (window && hasOldTracks(*currentScene) && wantsConversion(*window))
-            tracks->convertTracks(nullptr);
-        tracks->setCurrentTime(tracks->currentFrame()); // which moves the objects that are on tracks
+            tracks.convertTracks(nullptr);
+        tracks.setCurrentTime(tracks.currentFrame()); // which moves the objects that are on tracks
         updatePanel(PreviewPanel, 1);
     }
     if (window)
@@ -339,10 +332,7 @@ bool VolmoSceneManager::openSceneDialog(qvFileSpec& file, bool alsoReloadBins)
     m_offscreenChecked = false;
     const int types[] = {qvFileSpec::ProjectFiles, qvFileSpec::AllFiles};
     qvFileSpec chosen(file);
-    if (!chosen.chooseOpen(2, types,
-                           getApp()->trackManager
-                               ? "Select 3D Volumora Scene file"
-                               : "Select 3D Volumora Scene file or click Cancel to create an Object"))
+    if (!chosen.chooseOpen(2, types, "Select 3D Volumora Scene file"))
         return false;
     savePrefs();
     if (loadScene(chosen.path(), true, true, alsoReloadBins, true))
@@ -380,7 +370,7 @@ int VolmoSceneManager::writeSceneFile(const char* path)
     if (file.openWrite())
         return -1;
     const QuorvaneApp& app = *getApp();
-    if (app.trackManager && app.frameManager && app.frameManager->frameWindow) {
+    if (app.frameManager->frameWindow) {
         const qvRect window = app.frameManager->frameWindow->screenRect();
         setOuterWindowRect(window.left(), window.top(), window.width(), window.height());
     }
@@ -420,8 +410,7 @@ int VolmoSceneManager::saveProject(qvFileSpec& file, bool alwaysAsk)
     QuorvaneApp& app = *getApp();
     if (!currentScene)
         return -1;
-    if (app.frameManager)
-        app.frameManager->setFrameTree(nullptr);
+    app.frameManager->setFrameTree(nullptr);
     qvFileSpec target(file);
     if (alwaysAsk || !*file.name()) {
         const int type = qvFileSpec::ProjectFiles;

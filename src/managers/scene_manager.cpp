@@ -101,8 +101,7 @@ void VolmoSceneManager::closeScene(bool emptyBins, bool dropTextures)
             bin->deleteAll();
     }
     app.cameraManager->resetViews();
-    if (app.trackManager)
-        app.trackManager->rebuildTimelineKeepSelection(true);
+    app.trackManager->rebuildTimelineKeepSelection(true);
     lightBinScene.reset();
     currentScene.reset();
     offlineHeld = false;
@@ -191,13 +190,11 @@ void VolmoSceneManager::takeStep(bool back)
     if (!(back ? undoCount : redoCount))
         return beep();
     // The step may make the tracks anew, which the rows of the timeline point to.
-    VolmoTrackManager* tracks = getApp()->trackManager;
-    if (tracks)
-        tracks->clearTimelineRows(false);
+    VolmoTrackManager& tracks = *getApp()->trackManager;
+    tracks.clearTimelineRows(false);
     PresetsAcrossStep presets;
     const int code = back ? undoLastStep(currentScene.get()) : redoNextStep(currentScene.get());
-    if (tracks)
-        tracks->rebuildTimelineRows();
+    tracks.rebuildTimelineRows();
     if (code >= 0) {
         UndoHistory& history = currentScene->undoHistory();
         presets.follow(history.level(back ? history.current : history.current - 1));
@@ -229,7 +226,7 @@ static void selectParents(SceneX& scene)
 
 void VolmoSceneManager::refreshAfterUndo(int code)
 {
-    VolmoTrackManager* tracks = getApp()->trackManager;
+    VolmoTrackManager& tracks = *getApp()->trackManager;
     VolmoObjectManager& objects = *getApp()->objectManager;
     switch (code) {
     case ObjectMember:
@@ -238,20 +235,15 @@ void VolmoSceneManager::refreshAfterUndo(int code)
     case ProfileMember:
     case AnimTrackMember:
     case TextBlockMember:
-        if (tracks)
-            updateTimeline(*tracks);
+        updateTimeline(tracks);
         objects.refreshAllTextBlocks();
-        if (tracks) {
-            tracks->addTracksForOrphanObjects();
-            tracks->deleteEmptyTracks();
-        }
+        tracks.addTracksForOrphanObjects();
+        tracks.deleteEmptyTracks();
         updatePanel(ObjectPanel);
         objects.selectionChanged();
         reloadLight(); // clearing all objects resets the lights, too
-        if (tracks) {
-            showTimelineFrame(int(tracks->currentFrame()));
-            tracks->setCurrentTime(tracks->currentFrame());
-        }
+        showTimelineFrame(int(tracks.currentFrame()));
+        tracks.setCurrentTime(tracks.currentFrame());
         if (code == AnimTrackMember)
             selectParents(*currentScene);
         break;
@@ -269,10 +261,8 @@ void VolmoSceneManager::refreshAfterUndo(int code)
         redrawSwatches(MaterialStylePanel);
         break;
     case AnimGlobalsMember:
-        if (tracks) {
-            tracks->updateFrameRange(nullptr);
-            updateTimeline(*tracks);
-        }
+        tracks.updateFrameRange(nullptr);
+        updateTimeline(tracks);
         break;
     default:
         return;
@@ -352,7 +342,7 @@ static bool isOffscreen(const qvRect& window)
 void VolmoSceneManager::checkOffscreenWindows()
 {
     const QuorvaneApp& app = *getApp();
-    qvFrameWindow* window = app.frameManager ? app.frameManager->frameWindow : nullptr;
+    qvFrameWindow* window = app.frameManager->frameWindow;
     if (!window)
         return;
     const bool isDue = !m_offscreenChecked && app.prefs->alertUsersOfOffscreenWindows;

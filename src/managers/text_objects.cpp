@@ -63,10 +63,9 @@ LetterLook lookOf(const ObjectX& letter)
 // What an animation does to the letter at present doesn't count.
 LetterPlace placeOf(ObjectX& letter)
 {
-    if (VolmoTrackManager* tracks = getApp()->trackManager)
-        if (AnimTrack* track = tracks->trackOfObject(&letter))
-            if (Placement rest; track->restPlacement(&letter, rest))
-                return {track->parentOf(letter)->ref(), rest.transform()};
+    if (AnimTrack* track = getApp()->trackManager->trackOfObject(&letter))
+        if (Placement rest; track->restPlacement(&letter, rest))
+            return {track->parentOf(letter)->ref(), rest.transform()};
     return {letter.parent()->ref(), letter.transform()};
 }
 
@@ -116,7 +115,7 @@ private:
 
     TextBlock& m_block;
     SceneX& m_scene;
-    VolmoTrackManager* const m_tracks = getApp()->trackManager;
+    VolmoTrackManager& m_tracks = *getApp()->trackManager;
 
     Array<ObjectX*> m_old; // in the order of the scene
     Array<OldLetter> m_oldByChar;
@@ -163,8 +162,7 @@ TextBuilder::TextBuilder(TextBlock& block, const TextBlock* oldBlock) : m_block(
     ObjectX& model = m_firstKept ? *m_firstKept : *m_old[0];
     m_look = lookOf(model);
     m_parent = placeOf(model).parent;
-    if (m_tracks)
-        m_tracks->trackControlOf(&model, &trackRow);
+    m_tracks.trackControlOf(&model, &trackRow);
 }
 
 void TextBuilder::findOldLetters(int charCount)
@@ -196,8 +194,7 @@ void TextBuilder::dropOldLetters()
     for (ObjectX* letter : m_old)
         if (!m_kept.count(letter))
             dropped.append(letter);
-    if (m_tracks)
-        m_tracks->removeMembersFromTracks(dropped);
+    m_tracks.removeMembersFromTracks(dropped);
     for (SceneMember* letter : dropped)
         m_scene.deleteMember(letter);
 }
@@ -271,10 +268,8 @@ void TextBuilder::placeLetters()
 // New letters join behind the one before them, and before those that stay.
 void TextBuilder::joinTrack()
 {
-    if (!m_tracks)
-        return;
     if (trackRow < 0) {
-        m_tracks->addTrack("Object Track", Array<SceneMember*>(), AnimTrack::ObjectTrack);
+        m_tracks.addTrack("Object Track", Array<SceneMember*>(), AnimTrack::ObjectTrack);
         trackRow = m_scene.trackCount() - 1;
     }
     ObjectX* previous = nullptr;
@@ -284,9 +279,9 @@ void TextBuilder::joinTrack()
         Array<SceneMember*> joining;
         joining.append(letter);
         if (m_kept.count(letter))
-            m_tracks->storePoseTransform(letter, letter->transform(), true);
+            m_tracks.storePoseTransform(letter, letter->transform(), true);
         else
-            m_tracks->addObjectsToTrack(trackRow, joining, previous ? previous : m_firstKept, previous || !m_firstKept);
+            m_tracks.addObjectsToTrack(trackRow, joining, previous ? previous : m_firstKept, previous || !m_firstKept);
         previous = letter;
     }
 }
@@ -315,7 +310,6 @@ int VolmoObjectManager::commitText(TextBlock& block, const TextBlock& edited, co
                                    bool createWhitespaces)
 {
     SceneX& scene = *block.scene();
-    VolmoTrackManager* tracks = getApp()->trackManager;
     Array<SceneMember*> members;
     members.append(&block);
     members.appendArray(scene.members(AnimTrackMember));
@@ -329,12 +323,11 @@ int VolmoObjectManager::commitText(TextBlock& block, const TextBlock& edited, co
     loadTextBlockFonts(block);
     clearSelection();
     const int result = buildTextObjects(block, before);
-    if (tracks) {
-        tracks->deleteEmptyTracks();
-        tracks->refreshTracks(nullptr);
-        tracks->recomputeTracks(nullptr);
-        tracks->setCurrentTime(tracks->currentFrame());
-    }
+    VolmoTrackManager& tracks = *getApp()->trackManager;
+    tracks.deleteEmptyTracks();
+    tracks.refreshTracks(nullptr);
+    tracks.recomputeTracks(nullptr);
+    tracks.setCurrentTime(tracks.currentFrame());
     selectionChanged();
     return result;
 }

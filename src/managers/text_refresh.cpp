@@ -57,10 +57,9 @@ void VolmoObjectManager::refreshTextBlock(TextBlock& block)
     if (hasFonts)
         shapeLetters(block, letters);
     orderLetters(block, letters, block.scene()->members(ObjectMember).indexOf(objects[0]));
-    if (VolmoTrackManager* tracks = getApp()->trackManager)
-        for (ObjectX* letter : letters)
-            if (letter)
-                tracks->storePoseTransform(letter, letter->transform(), false);
+    for (ObjectX* letter : letters)
+        if (letter)
+            getApp()->trackManager->storePoseTransform(letter, letter->transform(), false);
 }
 
 // ---- Deleting
@@ -96,11 +95,11 @@ void VolmoObjectManager::deleteSelection(bool interactive, const Array<SceneMemb
     SceneX* scene = currentScene();
     if (!scene || !scene->primarySelection())
         return;
-    VolmoTrackManager* tracks = getApp()->trackManager;
+    VolmoTrackManager& tracks = *getApp()->trackManager;
     Array<SceneMember*> objects;
     const Array<SceneMember*> selection = selectionOf(*scene);
     expandGroups(objects, selection);
-    if (tracks && interactive && !tracks->confirmDeleteObjects(-1, objects))
+    if (interactive && !tracks.confirmDeleteObjects(-1, objects))
         return;
     Array<SceneMember*> members = alsoChanging;
     members.appendArray(scene->members(AnimTrackMember));
@@ -109,8 +108,7 @@ void VolmoObjectManager::deleteSelection(bool interactive, const Array<SceneMemb
     members.appendArray(scene->members(TextBlockMember));
     recordUndoDeleted(members);
     deleteSelectedObjects(*scene);
-    if (tracks)
-        tracks->deleteEmptyTracks();
+    tracks.deleteEmptyTracks();
 }
 
 // Takes the characters of these letters out of their text. False: no letter is left, and the text is gone.
@@ -147,17 +145,15 @@ static bool removeCharacters(TextBlock& block, const Array<SceneMember*>& letter
     return true;
 }
 
-static void showTracks(VolmoTrackManager* tracks)
+static void showTracks(VolmoTrackManager& tracks)
 {
-    if (tracks) {
-        tracks->recomputeTracks(nullptr);
-        tracks->setCurrentTime(tracks->currentFrame());
-    }
+    tracks.recomputeTracks(nullptr);
+    tracks.setCurrentTime(tracks.currentFrame());
 }
 
 void VolmoObjectManager::deleteSelectedObjects(SceneX& scene)
 {
-    VolmoTrackManager* tracks = getApp()->trackManager;
+    VolmoTrackManager& tracks = *getApp()->trackManager;
     Array<SceneMember*> members;
     expandGroupsKeeping(members, selectionOf(scene));
 
@@ -170,8 +166,7 @@ void VolmoObjectManager::deleteSelectedObjects(SceneX& scene)
         if (!removeCharacters(*texts[i], members))
             texts.removeRange(i, 1);
 
-    if (tracks)
-        tracks->removeMembersFromTracks(members);
+    tracks.removeMembersFromTracks(members);
     showTracks(tracks);
     scene.deleteSelection();
     for (TextBlock* text : texts)

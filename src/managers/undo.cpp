@@ -345,8 +345,7 @@ static void deleteLateMembers(SceneX& scene, const UndoLevel& step)
 {
     const Array<SceneMember*> objects = lateMembers(scene, step, {ObjectMember});
     if (step.kind == UndoTextEdited) { // the text comes back as a whole
-        if (VolmoTrackManager* tracks = getApp()->trackManager)
-            tracks->removeMembersFromTracks(objects);
+        getApp()->trackManager->removeMembersFromTracks(objects);
         for (SceneMember* letter : objects)
             scene.deleteMember(letter);
     } else if (objects.count()) {

@@ -30,7 +30,7 @@ std::unordered_set<const SceneMember*> hiddenByTracks(const SceneX& scene)
 {
     std::unordered_set<const SceneMember*> hidden;
     const VolmoTrackManager* tracks = getApp()->trackManager;
-    for (int i = 0; tracks && i < scene.trackCount(); i++) {
+    for (int i = 0; i < scene.trackCount(); i++) {
         const AnimTrack& track = *scene.trackAt(i);
         if (track.trackType != AnimTrack::ObjectTrack || tracks->isTrackShown(track))
             continue;

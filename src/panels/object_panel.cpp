@@ -330,8 +330,7 @@ void VolmoObjectPanel::place(bool reset)
         manager().resetSelectionTransforms();
     else
         manager().centerSelection(false);
-    if (VolmoTrackManager* tracks = getApp()->trackManager)
-        tracks->checkEditAtPose(false, true, false, nullptr, nullptr, false);
+    getApp()->trackManager->checkEditAtPose(false, true, false, nullptr, nullptr, false);
 }
 
 void VolmoObjectPanel::renameObject()

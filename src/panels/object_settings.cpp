@@ -503,15 +503,14 @@ static std::vector<ProfileM*> selectedSequences()
 
 static void showCurrentTime()
 {
-    if (VolmoTrackManager* tracks = getApp()->trackManager)
-        tracks->setCurrentTime(tracks->currentFrame());
+    VolmoTrackManager& tracks = *getApp()->trackManager;
+    tracks.setCurrentTime(tracks.currentFrame());
 }
 
 // The poses of the tracks take the new places. Between poses the user is told that they can't, and nothing moves.
 static void keepPlacement()
 {
-    if (VolmoTrackManager* tracks = getApp()->trackManager)
-        tracks->checkEditAtPose(false, true, false, nullptr, nullptr, true);
+    getApp()->trackManager->checkEditAtPose(false, true, false, nullptr, nullptr, true);
 }
 
 // The button below three fields

@@ -79,8 +79,7 @@ Volmo3DPanel::Volmo3DPanel(const qvRect& frame, qvWindow* parent) : qvPanelChild
     m_lowerLine = std::make_unique<qvFill>(qvRect(), this, line);
     m_toolbar = std::make_unique<VolmoToolbar>(qvRect(3, 2, 293, 37), this);
     m_objectAxes = std::make_unique<qvCheckbox>(qvRect(293, 17, 438, 34), this, uiString(240), ObjectAxes);
-    if (getApp()->trackManager)
-        m_offlineCamera = std::make_unique<qvCheckbox>(qvRect(), this, "Offline Camera", OfflineCamera);
+    m_offlineCamera = std::make_unique<qvCheckbox>(qvRect(), this, "Offline Camera", OfflineCamera);
     m_displayMode = std::make_unique<qvTriPictureButton>(qvRect(), this, DisplayMode);
     m_displayMode->setNormalPicture(114);
     m_displayMode->setFirstStatePicture(1021);
@@ -142,8 +141,7 @@ void Volmo3DPanel::onSize()
     place(*m_color, x - 68, y + 3, 30, 22);
     place(*m_caption, x - 61, y - 10, 60, 13);
     place(*m_displayMode, x - 98, y + 3, 24, 22);
-    if (m_offlineCamera)
-        place(*m_offlineCamera, x - 196, y + 6, 90, 17);
+    place(*m_offlineCamera, x - 196, y + 6, 90, 17);
 
     const int top = isNarrow ? 83 : 41, bottom = height - 26;
     place(*m_upperLine, 0, top - 1, width, 1);
@@ -179,8 +177,7 @@ void Volmo3DPanel::nudge(ViewManipulator::Direction direction, bool shift, bool 
 
 void Volmo3DPanel::setOfflineCameraCheckbox(bool on)
 {
-    if (m_offlineCamera)
-        on ? m_offlineCamera->check() : m_offlineCamera->uncheck();
+    on ? m_offlineCamera->check() : m_offlineCamera->uncheck();
 }
 
 void Volmo3DPanel::refresh(int)
@@ -314,8 +311,7 @@ void Volmo3DPanel::chooseView(int id)
     else if (id > firstStoredView)
         cameras.applyViewPreset(id - firstStoredView + 9, true);
     showLens();
-    if (VolmoTrackManager* tracks = getApp()->trackManager)
-        tracks->checkEditAtPose(true, false, false, nullptr, nullptr, true);
+    getApp()->trackManager->checkEditAtPose(true, false, false, nullptr, nullptr, true);
     updatePanel(LightPanel);
 }
 
@@ -358,7 +354,7 @@ void Volmo3DPanel::setGuides()
 void Volmo3DPanel::switchOfflineCamera(bool redraw)
 {
     CameraX* camera = m_viewer->camera();
-    if (!camera || !m_offlineCamera)
+    if (!camera)
         return;
     sceneManager().cameraOffline = m_offlineCamera->isChecked();
     if (sceneManager().cameraOffline)
@@ -388,16 +384,14 @@ void Volmo3DPanel::takeBackground()
     setChecked(*m_usePicture, isThere);
     if (isThere)
         sceneManager().setBackgroundImage(m_picture->imagePath(), m_picture->picture(), false);
-    if (const VolmoTrackManager* tracks = getApp()->trackManager)
-        showTimelineFrame(int(tracks->currentFrame()));
+    showTimelineFrame(int(getApp()->trackManager->currentFrame()));
 }
 
 // The output panel shows the picture here, and may have gone through other frames.
 void Volmo3DPanel::renderFrame()
 {
-    VolmoTrackManager* tracks = getApp()->trackManager;
-    const double frame = tracks ? tracks->currentFrame() : 0;
+    VolmoTrackManager& tracks = *getApp()->trackManager;
+    const double frame = tracks.currentFrame();
     renderPreview();
-    if (tracks)
-        tracks->setCurrentTime(frame);
+    tracks.setCurrentTime(frame);
 }

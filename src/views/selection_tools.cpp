@@ -13,9 +13,9 @@
 
 #include <algorithm>
 
-static VolmoTrackManager* tracks()
+static VolmoTrackManager& tracks()
 {
-    return getApp()->trackManager;
+    return *getApp()->trackManager;
 }
 
 // The object that a part belongs to: it is hidden, locked and selected as one.
@@ -26,12 +26,12 @@ static DAGNode& wholeOf(Object& part)
 
 static bool isShown(DAGNode& whole)
 {
-    return whole.isEnabled() && (!tracks() || tracks()->isObjectShown(&whole));
+    return whole.isEnabled() && tracks().isObjectShown(&whole);
 }
 
 static bool isUnlocked(DAGNode& whole)
 {
-    return !tracks() || tracks()->objectSelectable(&whole);
+    return tracks().objectSelectable(&whole);
 }
 
 static SceneMember* selectedInPlaceOf(DAGNode& whole)
@@ -69,9 +69,9 @@ void selectInBand(Camera& camera, const Vec2& from, const Vec2& to, const Select
 
 static void selectWithTrack(SceneMember* member)
 {
-    tracks()->selectTrackRows(tracks()->trackControlOf(member, nullptr), false);
-    tracks()->selectObjectsOfSelectedTracks(member);
-    tracks()->refreshTracks(nullptr);
+    tracks().selectTrackRows(tracks().trackControlOf(member, nullptr), false);
+    tracks().selectObjectsOfSelectedTracks(member);
+    tracks().refreshTracks(nullptr);
     updatePanel(AnimationControlPanel);
 }
 
@@ -89,13 +89,12 @@ void selectAtPixel(Camera& camera, int width, int height, int x, int y, const Se
             scene.toggleSelect(member);
         else
             scene.makePrimary(member);
-        if (keys.control && tracks())
+        if (keys.control)
             selectWithTrack(member);
         else if (keys.alt && !keys.control)
             getApp()->objectManager->selectWholeTextBlocks();
     } else if (!keys.shift) {
         scene.clearSelection();
     }
-    if (tracks())
-        tracks()->selectSegmentsAtCurrentFrame();
+    tracks().selectSegmentsAtCurrentFrame();
 }

@@ -15,8 +15,7 @@
 
 static bool isCameraLocked()
 {
-    const VolmoTrackManager* tracks = getApp()->trackManager;
-    return tracks && !getApp()->sceneManager->cameraOffline && tracks->isCameraTrackLocked();
+    return !getApp()->sceneManager->cameraOffline && getApp()->trackManager->isCameraTrackLocked();
 }
 
 static Array<SceneMember*> withTracks(const SceneX& scene, const Array<SceneMember*>& changed)
@@ -222,12 +221,10 @@ void ViewManipulator::end(bool alt, bool control)
 // The poses of the tracks take up the edit.
 void ViewManipulator::finishEdit(bool ofCamera, bool ofMembers)
 {
-    VolmoTrackManager* tracks = getApp()->trackManager;
-    if (!tracks || isProfileCamera(*camera()) || (!ofMembers && getApp()->sceneManager->cameraOffline))
+    VolmoTrackManager& tracks = *getApp()->trackManager;
+    if (isProfileCamera(*camera()) || (!ofMembers && getApp()->sceneManager->cameraOffline))
         return;
-    tracks->checkEditAtPose(ofCamera, ofMembers, false, nullptr, nullptr, true);
-    if (ofMembers)
-        tracks->setCurrentTime(tracks->currentFrame());
+    tracks.checkEditAtPose(ofCamera, ofMembers, false, nullptr, nullptr, true);
 }
 
 void ViewManipulator::zoom(const Press& press)
