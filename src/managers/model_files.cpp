@@ -61,7 +61,7 @@ int modelFormatOf(const char* path)
 {
     const char* extension = std::strrchr(path, '.');
     const auto* found = std::find_if(std::begin(formats), std::end(formats), [=](const ModelFormat& format) {
-        return extension && !std::strcmp(format.extension, extension);
+        return extension && !strcasecmp(format.extension, extension);
     });
     return found == std::end(formats) ? -1 : int(found - formats);
 }
@@ -162,6 +162,9 @@ int VolmoObjectManager::importModelFile(SceneX* scene, FilePath* path, int* form
     qvFileSpec::ImportOptions options;
     if (!file.chooseModelFile(options, !scene))
         return CommandCancelled;
+    // The name of a file tells more than the type that happens to be chosen.
+    if (const int named = modelFormatOf(file.path()); named >= 0)
+        options.format = named;
     if (path)
         path->assign(file.path());
     if (format)

@@ -79,8 +79,8 @@ std::unique_ptr<SceneX> makeDirectionPreviewScene(const char* name, SceneX* ligh
         light->transform().setRotation({-90, 0, 0});
     }
     auto& arrow = copyPreset<ObjectP>(*scene, "arrow", "directionIcon");
-    addTurningObject(arrow, 10);
-    arrow.transform().setRotation({-90, 0, 0});
+    addTurningObject(arrow, -10);
+    arrow.transform().setRotation({90, 0, 0}); // its tip towards the camera
     addDefaultMaterial(*scene, 0.5f);
     return scene;
 }

@@ -311,10 +311,10 @@ static const ControlRow easyPoseRows[] = {
     engraved(604, animEngraveDark),
     engraved(605, animEngraveLight),
     amount(EasyMoveDistance, 610, 12, "Move", 0, 2000, 0),
-    pictureButton(MoveLeft, 755, 16, 1044, 1045),
-    pictureButton(MoveUp, 781, 16, 1046, 1055),
-    pictureButton(MoveRight, 807, 16, 1056, 1057),
-    pictureButton(MoveDown, 833, 16, 1058, 1059),
+    pictureButton(MoveUp, 755, 16, 1044, 1045),
+    pictureButton(MoveLeft, 781, 16, 1046, 1055),
+    pictureButton(MoveDown, 807, 16, 1056, 1057),
+    pictureButton(MoveRight, 833, 16, 1058, 1059),
     pictureButton(MoveForward, 859, 16, 1051, 1052),
 };
 

@@ -291,10 +291,10 @@ void VolmoAnimControlPanel::onControl(Controls& controls, const qvEvent& event)
     case TransitionPresets:
     case PathActionPresets:
         return m_presets.chooseItem(event.controlId, int(event.value));
-    case MoveLeft:
     case MoveUp:
-    case MoveRight:
+    case MoveLeft:
     case MoveDown:
+    case MoveRight:
     case MoveForward:
         if (pose) {
             recordUndo();

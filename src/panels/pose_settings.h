@@ -7,5 +7,5 @@ class AnimPose;
 
 std::span<const Setting<AnimPose>> poseSettings();
 void showPose(Controls& controls, AnimPose& pose); // those of one pane
-// One of the five buttons for the direction of the move, which are MoveLeft to MoveForward
+// One of the five buttons for the direction of the move, which are MoveUp to MoveForward
 void setMoveDirection(AnimPose& pose, int button, bool backwards);

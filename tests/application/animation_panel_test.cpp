@@ -215,7 +215,7 @@ TEST_F(AnimationPanel, EachActionIsOneUndoStep)
         {false, 0, "drag id:10181 60 20 90 20 5"},
         {false, 0, "drag id:10227 30 30 40 30 5"},
         {false, 0, choose(EasyShuffle, "Mix 2")},
-        {false, 0, click(MoveUp)},
+        {false, 0, click(MoveLeft)},
         {false, 1, "drag id:10123 12 25 60 25 5"},
         {false, 1, "drag id:10126 90 10 110 30 5"},
         {false, 1, choose(EasyCascadeOrder, "Random")},

@@ -1,7 +1,11 @@
 // The controls for settings of segments: playback stands still while one is held, and a ball shows directions.
 #include "../tools/typed_text.h"
+#include "app/prefs.h"
+#include "core/vectors.h"
 #include "panels/timeline_panel.h"
 #include "play.h"
+#include "scene/object.h"
+#include "scene/scene.h"
 #include "setup_window.h"
 #include "ui/device.h"
 #include "views/direction_view.h"
@@ -24,7 +28,7 @@ static Vec2 arrowPlace(const qvWindow& ball)
     return count ? Vec2{sum.x / count, sum.y / count} : Vec2{};
 }
 
-TEST(DirectionView, TheArrowComesFromTheDirection)
+TEST(DirectionView, TheArrowPointsInTheDirection)
 {
     TestApplication application;
     const struct {
@@ -44,6 +48,9 @@ TEST(DirectionView, TheArrowComesFromTheDirection)
         const auto side = [](double v, double limit) { return v > limit ? 1 : v < -limit ? -1 : 0; };
         EXPECT_EQ(side(place.x, 1), side(x, 0.1)) << c.first << " " << c.second;
         EXPECT_EQ(side(place.y, 1), side(y, 0.1)) << c.first << " " << c.second;
+        const Matrix4 turn = application.app->prefs->lightDirectionScene->findObject("arrow")->worldMatrix();
+        const Vec3 upwards = Vec3(0, 1, 0) * turn - Vec3() * turn; // the arrow's tip is its upper end
+        EXPECT_GT(dot(upwards, Vec3(x, y, z)), 0.99) << c.first << " " << c.second;
     }
 }
 

@@ -52,11 +52,12 @@ TEST_F(ModelCommands, ImportedReplacedAndReloadedInPlace)
     EXPECT_EQ(result, CommandCancelled);
     play(import, answer("box.obj") + " type=4 1017=200 ok");
     EXPECT_EQ(result, 0);
-    play(import, answer("box.obj") + " type=4 1018= ok");
+    play(import, answer("box.obj") + " 1018= ok"); // its name tells the type
     ASSERT_EQ(scene.objectCount(), 2);
     EXPECT_EQ(place(0), "-10..10 -10..10"); // centred, and twice as large
     EXPECT_EQ(place(1), "100..110 0..10");
-    play(import, answer("box.obj") + " type=7 ok\nexpect \"*No valid objects*\" text active\nanswer OK");
+    writeBox("box.3ds", 10, 100);
+    play(import, answer("box.3ds") + " ok\nexpect \"*No valid objects*\" text active\nanswer OK");
     EXPECT_EQ(result, -1);
     EXPECT_EQ(scene.objectCount(), 2);
 
