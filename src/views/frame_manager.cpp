@@ -57,17 +57,20 @@ VolmoFrameManager::~VolmoFrameManager()
 
 // ---- The window
 
-qvRect VolmoFrameManager::windowRect() const
+static bool isSound(const qvRect& window)
 {
     const auto isSize = [](int size) { return size >= 100 && size <= 10000; };
-    const bool isSound = isSize(m_location.width()) && isSize(m_location.height()) && m_location.left() <= 10000 &&
-                         m_location.top() <= 10000;
-    const qvRect saved = isSound ? m_location : defaultLocation();
+    return isSize(window.width()) && isSize(window.height()) && window.left() <= 10000 && window.top() <= 10000;
+}
+
+qvRect VolmoFrameManager::windowRect() const
+{
+    const qvRect saved = isSound(m_location) ? m_location : defaultLocation();
     const double across = double(screenWidth()) / m_screenWidth, down = double(screenHeight()) / m_screenHeight;
     qvRect rect;
     rect.setXYWH(int(across * saved.left()), std::max(int(down * saved.top()), 0), int(across * saved.width()),
                  int(down * saved.height()));
-    return rect;
+    return isSound(rect) ? rect : defaultLocation();
 }
 
 void VolmoFrameManager::buildWindows(bool withMenuBar, bool popup)
@@ -178,6 +181,7 @@ void VolmoFrameManager::saveWindowLocation(const qvRect* screenRect)
         ClientToScreen(frameWindow->handle(), &corner);
         m_location = frameWindow->clientRect();
         m_location.offset(corner.x, corner.y);
+        m_screenWidth = screenWidth(), m_screenHeight = screenHeight();
     }
 }
 

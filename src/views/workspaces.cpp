@@ -60,13 +60,6 @@ void VolmoFrameManager::applyCurrentWorkspace()
 {
     if (!frameWindow)
         return;
-    if (!m_currentTree) {
-        m_currentTree = std::make_unique<qvFrameTree>();
-        m_currentTree->name = "Current";
-        m_currentTree->initDetached(PanelCount, frameWindow->rootRect());
-        std::vector<int>& tabs = m_currentTree->root->panelIds;
-        std::swap(tabs[0], tabs[PreviewPanel]); // the first one is in front
-    }
     const auto lists = [&](int panel) {
         bool found = false;
         m_currentTree->forEachLeaf([&](const qvFrameTreeNode& leaf) {
@@ -74,6 +67,13 @@ void VolmoFrameManager::applyCurrentWorkspace()
         });
         return found;
     };
+    if (!m_currentTree || std::none_of(m_openPanels.begin(), m_openPanels.end(), lists)) {
+        m_currentTree = std::make_unique<qvFrameTree>();
+        m_currentTree->name = "Current";
+        m_currentTree->initDetached(PanelCount, frameWindow->rootRect());
+        std::vector<int>& tabs = m_currentTree->root->panelIds;
+        std::swap(tabs[0], tabs[PreviewPanel]); // the first one is in front
+    }
     if (panel(TimelinePanel) && panel(AnimationControlPanel) && !lists(TimelinePanel) &&
         !lists(AnimationControlPanel)) {
         m_currentTree->layout(frameWindow->rootRect());
@@ -207,7 +207,7 @@ int VolmoFrameManager::readWorkspaces(int type)
 
 int VolmoFrameManager::write(CommandIO& io)
 {
-    io.print("OrigScreenSize %d %d\n", screenWidth(), screenHeight());
+    io.print("OrigScreenSize %d %d\n", m_screenWidth, m_screenHeight);
     io.print("WindowLocation %d %d %d %d\n", m_location.left(), m_location.top(), m_location.right(),
              m_location.bottom());
     if (frameWindow)

@@ -5,6 +5,7 @@
 #include "app/prefs.h"
 #include "application.h"
 #include "core/file_path.h"
+#include "full_disk.h"
 #include "managers/camera_manager.h"
 #include "member_text.h"
 #include "modeling/character_profile.h"
@@ -20,10 +21,7 @@
 
 #include <gtest/gtest.h>
 
-#include <csignal>
 #include <fstream>
-
-#include <sys/resource.h>
 
 class Document : public testing::Test
 {
@@ -351,16 +349,11 @@ TEST_F(Document, FullDiskLeavesTheOldFiles)
     ASSERT_FALSE(oldPrefs.empty());
     fillScene();
 
-    signal(SIGXFSZ, SIG_IGN);
-    rlimit limit;
-    getrlimit(RLIMIT_FSIZE, &limit);
-    const rlimit small = {100, limit.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &small);
-    const int savedScene = save("scene.qvp"), savedPrefs = manager.savePrefs();
-    setrlimit(RLIMIT_FSIZE, &limit);
-
-    EXPECT_EQ(savedScene, -1);
-    EXPECT_NE(savedPrefs, 0);
+    {
+        const FullDisk disk;
+        EXPECT_EQ(save("scene.qvp"), -1);
+        EXPECT_NE(manager.savePrefs(), 0);
+    }
     EXPECT_EQ(contents("scene.qvp"), oldScene);
     EXPECT_EQ(contents(prefs), oldPrefs);
     EXPECT_EQ(scene().prefsMode, 0);

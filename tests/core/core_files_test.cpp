@@ -1,14 +1,13 @@
 #include "core/folders.h"
 #include "core/replacing_file.h"
 #include "core/support_files.h"
+#include "full_disk.h"
 
 #include <gtest/gtest.h>
 
-#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <string>
-#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -130,16 +129,11 @@ TEST_F(Files, AreReplacedOnlyWhenComplete)
 
     // A disk that fills up
     make("long source", std::string(200, 's'));
-    signal(SIGXFSZ, SIG_IGN);
-    rlimit limit;
-    getrlimit(RLIMIT_FSIZE, &limit);
-    const rlimit small = {95, limit.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &small);
-    const int saved = save(10, true);
-    const bool copied = copyFile(at("long source").c_str(), at("scene").c_str());
-    setrlimit(RLIMIT_FSIZE, &limit);
-    EXPECT_EQ(saved, -1);
-    EXPECT_FALSE(copied);
+    {
+        const FullDisk disk(95);
+        EXPECT_EQ(save(10, true), -1);
+        EXPECT_FALSE(copyFile(at("long source").c_str(), at("scene").c_str()));
+    }
     EXPECT_EQ(contents("scene"), "old");
 
     EXPECT_EQ(save(10, true), 0);

@@ -3,17 +3,16 @@
 #include "core/temporarily.h"
 #include "extruded_scene.h"
 #include "formats/model_formats.h"
+#include "full_disk.h"
 #include "modeling/profile_sequence.h"
 #include "play.h"
 #include "scene/primitive_object.h"
 #include "text_files.h"
 
 #include <algorithm>
-#include <csignal>
 #include <cstdlib>
 #include <random>
 #include <span>
-#include <sys/resource.h>
 
 namespace
 {
@@ -235,10 +234,6 @@ TEST_F(ModelFiles, DamagedOnesDoNoHarm)
 
 TEST_F(ModelFiles, FailuresLeaveTheOldFile)
 {
-    signal(SIGXFSZ, SIG_IGN);
-    rlimit limit;
-    getrlimit(RLIMIT_FSIZE, &limit);
-    const rlimit small = {1000, limit.rlim_max};
     Members withLines = scene.objects;
     auto* lines = new ObjectP(&scene, "lines");
     lines->customMesh().polygons.append({MeshLine, 0, 0, 0, 0, -1});
@@ -246,10 +241,10 @@ TEST_F(ModelFiles, FailuresLeaveTheOldFile)
     for (const Format& format : formats) {
         SCOPED_TRACE(format.extension);
         write(folder / "old", "what was there");
-        setrlimit(RLIMIT_FSIZE, &small);
-        const int onFullDisk = format.write(path("old").c_str(), scene.objects, {});
-        setrlimit(RLIMIT_FSIZE, &limit);
-        EXPECT_EQ(onFullDisk, -1);
+        {
+            const FullDisk disk(1000);
+            EXPECT_EQ(format.write(path("old").c_str(), scene.objects, {}), -1);
+        }
         EXPECT_EQ(read(folder / "old"), "what was there");
 
         const bool needsFaces = format.write == write_dxf || format.write == write_c4d;

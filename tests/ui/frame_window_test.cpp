@@ -1,4 +1,5 @@
 // The window with docked frames, used the way a user does.
+#include "layout_text.h"
 #include "play.h"
 #include "ui/frame_host.h"
 #include "ui/frame_window.h"
@@ -25,23 +26,6 @@ struct TestPanel : qvPanelChild {
 };
 
 using Node = qvFrameTreeNode;
-
-// Side by side "(1 | 2)", one above the other "(1 / 2)"; tabs "1 2*", with a star on the one that is shown
-std::string textOf(const Node& node)
-{
-    if (node.direction != Node::Leaf)
-        return "(" + textOf(*node.first) + (node.direction == Node::LeftToRight ? " | " : " / ") +
-               textOf(*node.second) + ")";
-    std::string text;
-    const auto& panels = node.frame->panels();
-    for (int i = 0; i < int(panels.size()); i++) {
-        text += (i ? " " : "") + std::to_string(panels[size_t(i)]->panelNumber());
-        text += i == node.frame->selected() ? "*" : "";
-        EXPECT_EQ(panels[size_t(i)]->isHidden(), i != node.frame->selected());
-        EXPECT_EQ(panels[size_t(i)]->parent(), node.frame.get());
-    }
-    return text;
-}
 
 // The application's part: four panels and the workspaces
 struct Host : FrameHost {
