@@ -3,6 +3,7 @@
 #include "anim/anim_track.h"
 #include "anim/anim_transition.h"
 #include "app/app.h"
+#include "core/feedback.h"
 #include "managers/member_names.h"
 #include "managers/object_manager.h"
 #include "managers/panel_calls.h"
@@ -145,11 +146,6 @@ private:
     void makeGroup(bool hard);
     void groupText(int mode);
 
-    void begin() const // the groups form where the segment begins
-    {
-        showTimelineFrame(m_segment.frameStart);
-        tracks().recordUndo();
-    }
     void end(const Members& selected);
     void select(const Members& members);
 
@@ -206,7 +202,7 @@ void Grouping::addToGroup(Group& group)
 {
     if (!hasSelection() || !isOneTrack(group.childCount() ? group.child(0) : nullptr))
         return;
-    begin();
+    tracks().recordUndo();
     tracks().setSegmentGroupMembers(&m_row, &group, m_objects);
     end(one(&group));
 }
@@ -231,7 +227,7 @@ void Grouping::rename(Group& group)
     if (!askGroupName(name) || !std::strcmp(name, group.name()))
         return;
     makeFree(m_scene, name);
-    recordUndoRename(&m_scene, group.name(), name);
+    tracks().recordUndo();
     group.rename(name);
     select(one(&group));
 }
@@ -253,7 +249,11 @@ void Grouping::makeGroup(bool hard)
             return;
         makeFree(m_scene, name);
     }
-    begin();
+    if (std::any_of(m_segment.groups.begin(), m_segment.groups.end(), [&](const AnimGroup& group) {
+            return isGroup && group.groupObject() == m_selection[0] && group.hard == hard;
+        }))
+        return beep();
+    tracks().recordUndo();
     if (const AnimGroup* group = m_segment.groupObjects(&m_scene, name, m_selection, hard))
         end(one(group->groupObject()));
 }
@@ -267,7 +267,7 @@ void Grouping::groupText(int mode)
         return attentionBox("Please select a Text object first.");
     if (!m_segment.containsObject(letter))
         return attentionBox("The selected object is not in this track.");
-    begin();
+    tracks().recordUndo();
     m_segment.groupTextBy(mode, letter);
     Members grouped;
     if (ByTextBlock + mode == ByCharacter)
@@ -294,19 +294,18 @@ void Grouping::run(int item)
     case MakeHardGroup:
         return makeGroup(item == MakeHardGroup);
     case SelectAll:
-        showTimelineFrame(m_segment.frameStart);
         return tracks().selectCurrentSegmentElements();
     case MakeIndependent:
         if (!hasSelection())
             return;
-        begin();
+        tracks().recordUndo();
         m_segment.makeIndependent(m_selection);
         return end(m_objects);
     case AnimationOff:
     case AnimationOn:
         if (!hasSelection())
             return;
-        begin();
+        tracks().recordUndo();
         m_segment.setAnimated(m_selection, item == AnimationOn);
         return end(m_selection);
     }
@@ -316,6 +315,7 @@ void Grouping::run(int item)
 
 void chooseGrouping(int item)
 {
+    goToCurrentSegmentStart(); // there its groups hold their objects
     int segment;
     if (VolmoTrackControl* row = tracks().currentSegment(nullptr, &segment))
         Grouping(*row, segment).run(item);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 #include <vector>
 
 static const int longestView = 10'000'000; // frames
@@ -52,10 +53,12 @@ qvTimeline::qvTimeline(const char* title, const qvRect& frame, qvWindow* parent,
 
 void qvTimeline::setCurrentFrame(int frame)
 {
-    m_currentFrame = m_clamps ? limited(frame, m_rangeStart, m_rangeEnd) : frame;
-    if (m_clamps && !isInView(m_currentFrame))
+    const int before = std::exchange(m_currentFrame, m_clamps ? limited(frame, m_rangeStart, m_rangeEnd) : frame);
+    const bool leavesView = m_clamps && !isInView(m_currentFrame);
+    if (leavesView)
         fitView(m_currentFrame, viewFrames());
-    redrawControl();
+    if (leavesView || m_currentFrame != before)
+        redrawControl();
 }
 
 void qvTimeline::setRangeStart(int frame)

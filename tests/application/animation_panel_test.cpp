@@ -3,8 +3,12 @@
 
 #include "anim/anim_pose.h"
 #include "anim/anim_transition.h"
+#include "app/prefs.h"
 #include "managers/object_manager.h"
 #include "panel_undo.h"
+#include "platform/script.h"
+#include "setup_window.h"
+#include "text_files.h"
 #include "timeline_rows.h"
 #include "../tools/typed_text.h"
 
@@ -34,6 +38,28 @@ struct Step {
     const char* changed;
 };
 
+// A typed number. A slider and the like has its fields in it, with ids of their own.
+static std::string enter(int id, const char* number, int field = 0)
+{
+    const bool isField = id < StartAtCenter ? id == FirstFrame || id == LastFrame : id >= MoveX && id < MoveDistance;
+    const std::string control = std::to_string(id);
+    return "click id:" + control + (isField ? "" : ">id:" + std::to_string(id + field * 20000)) + "\ntype \"" + number +
+           "\"\nkey Enter\n";
+}
+static std::string click(int id)
+{
+    return "click id:" + std::to_string(id) + "\n";
+}
+static std::string choose(int id, const char* item)
+{
+    return "choose id:" + std::to_string(id) + " \"" + item + "\"\n";
+}
+
+static std::string choose(int menu, int item)
+{
+    return click(menu) + "answer menu=" + std::to_string(item) + "\n";
+}
+
 class AnimationPanel : public testing::Test, protected TimelineRows
 {
 protected:
@@ -53,21 +79,6 @@ protected:
         tracks.updateSegmentSelection(row.segmentControl(i), true, false, false);
         panel->update(0);
     }
-    // A typed number. A slider and the like has its fields in it, with ids of their own.
-    static std::string enter(int id, const char* number, int field = 0)
-    {
-        const bool isField =
-            id < StartAtCenter ? id == FirstFrame || id == LastFrame : id >= MoveX && id < MoveDistance;
-        const std::string control = std::to_string(id);
-        return "click id:" + control + (isField ? "" : ">id:" + std::to_string(id + field * 20000)) + "\ntype \"" +
-               number + "\"\nkey Enter\n";
-    }
-    static std::string click(int id) { return "click id:" + std::to_string(id) + "\n"; }
-    static std::string choose(int id, const char* item)
-    {
-        return "choose id:" + std::to_string(id) + " \"" + item + "\"\n";
-    }
-
     // Each step changes that and nothing else. Then the panel shows another segment and this one again: what it shows
     // can be entered once more, and nothing changes.
     void check(VolmoTrackControl& row, int edited, int other, const std::vector<Step>& steps)
@@ -257,4 +268,232 @@ TEST_F(AnimationPanel, TypedFramesMoveTheEndsOfTheSegment)
         shown >> first >> last;
         play("expect \"" + first + "\" text id:10067\nexpect \"" + last + "\" text id:10069");
     }
+}
+
+TEST_F(AnimationPanel, ShowsWhatFitsTheSegment)
+{
+    VolmoTrackControl& object = addTrack("A", "P0-29 T30-59 P60-89");
+    VolmoTrackControl& camera = addTrack("Camera", "P0-0 T1-59 P60-60", AnimTrack::CameraTrack);
+    enum Part : unsigned { Tip = 1, Convert = 2, Resets = 4, Reset = 8, Times = 16, Grouped = 32, Order = 64 };
+    const std::pair<Part, const char*> texts[] = {{Tip, "tools in the Scene Preview"},
+                                                  {Convert, "Convert Track"},
+                                                  {Resets, "Reset Pose"},
+                                                  {Reset, "Reset Transition"},
+                                                  {Times, "Start |"},
+                                                  {Grouped, "Grouping"},
+                                                  {Order, "Cascade"}};
+    const struct {
+        VolmoTrackControl* row; // null: no segment
+        int segment, version;
+        unsigned easy, advanced;
+    } cases[] = {
+        {nullptr, 0, 4, 0, Times},
+        {&object, 0, 4, Resets, Resets | Times | Grouped},
+        {&object, 1, 4, Reset | Order, Reset | Times | Grouped | Order},
+        {&camera, 0, 4, Tip, Tip | Times},
+        {&camera, 1, 4, Reset, Reset | Times},
+        {&object, 0, 3, Convert, Convert | Times},
+        {&object, 1, 3, Convert, Convert | Times},
+    };
+    for (const auto& c : cases)
+        for (const bool advanced : {false, true}) {
+            setMode(advanced);
+            tracks.deselectAllSegments(nullptr);
+            if (c.row) {
+                c.row->track.segment(c.segment)->versionMajor = c.version;
+                tracks.updateSegmentSelection(c.row->segmentControl(c.segment), true, false, false);
+            }
+            panel->update(0);
+            play("wait 1");
+            const std::string shown = plat::textsIn({plat::windowOf(panel->handle())});
+            unsigned found = 0;
+            for (const auto& [part, text] : texts)
+                found |= shown.find(text) != std::string::npos ? part : 0u;
+            EXPECT_EQ(found, advanced ? c.advanced : c.easy) << shown;
+            EXPECT_EQ(panel->contentHeight(), advanced ? 236 : 71);
+        }
+}
+
+// ---- In the set-up window, with a title of three words
+
+struct AnimationWindow : SetupWindow {
+    AnimationWindow() : SetupWindow([this] { prepare(); })
+    {
+        frames().frameWindow->resize(1200, 400);
+        frames().showPanel(AnimationControlPanel);
+        VolmoTrackControl* row = app->trackManager->trackControlAt(0);
+        app->trackManager->insertTransition(row, 30, 59);
+        app->trackManager->insertPose(row, 60, 89, -1, false);
+        selectPose();
+    }
+    void selectPose()
+    {
+        VolmoTrackControl* row = app->trackManager->trackControlAt(0);
+        app->trackManager->updateSegmentSelection(row->segmentControl(0), true, false, true);
+    }
+    void prepare()
+    {
+        setenv("QV_EXTRA_PANELS", "2,3", 1);
+        app->sceneManager->setAnimationWindowAdvanced(true);
+        typeText("Up we go", textAttr("", 90), true);
+    }
+    ~AnimationWindow() { unsetenv("QV_EXTRA_PANELS"); }
+
+    // One line for each element, group and member
+    std::string structure() const
+    {
+        Array<String> lines;
+        scene().trackAt(0)->segment(0)->structureLines(lines);
+        std::string out;
+        for (const String& line : lines)
+            out += std::string(out.empty() ? "" : "|") + line.cStr();
+        return brief(out);
+    }
+    std::string selection() const
+    {
+        std::string out;
+        for (int i = 0; i < scene().selectionCount(); i++)
+            out += std::string(i ? "|" : "") + scene().selectionAt(i)->name();
+        return brief(out);
+    }
+    static std::string brief(std::string names)
+    {
+        const std::string common = "TextBlock ";
+        for (size_t at; (at = names.find(common)) != std::string::npos;)
+            names.erase(at, common.size());
+        return names;
+    }
+};
+
+TEST(SegmentGroups, CommandsChangeTheStructure)
+{
+    AnimationWindow window;
+    const struct {
+        std::string script, structure;
+        const char* selection;
+        int steps = 1;
+    } commands[] = {
+        {choose(Grouping, "Group Text By/Word"),
+         " a s*Group .1| an U| an p| a s*Group .2| an w| an e| a s*Group .3| an g| an o", "Group .1|Group .2|Group .3"},
+        {choose(Grouping, 1001), " a  *Group .1| ansU| an p| a  *Group .2| an w| an e| a  *Group .3| an g| an o", "U",
+         0},
+        {choose(Grouping, "Make Independent"),
+         " a sU| a  *Group .1| an p| a  *Group .2| an w| an e| a  *Group .3| an g| an o", "U"},
+        {choose(Grouping, "Animation Off"),
+         "   sU| a  *Group .1| an p| a  *Group .2| an w| an e| a  *Group .3| an g| an o", "U"},
+        {choose(Grouping, "Make Group...") + "type \"Alone\"\nkey Enter\n",
+         "   s*Alone|  n U| a  *Group .1| an p| a  *Group .2| an w| an e| a  *Group .3| an g| an o", "Alone"},
+        {choose(Grouping, "Make Group..."),
+         "   s*Alone|  n U| a  *Group .1| an p| a  *Group .2| an w| an e| a  *Group .3| an g| an o", "Alone", 0},
+        {choose(Grouping, 3001) + "type \"TextBlock p\"\nkey Enter\n",
+         "    *Alone|  n U| a  *Group .1| an p| a s*p.1| an w| an e| a  *Group .3| an g| an o", "p.1"},
+        {choose(Grouping, 1008), "    *Alone|  n U| a  *Group .1| an p| a  *p.1| an w| an e| a  *Group .3| ansg| an o",
+         "g", 0},
+        {choose(Grouping, 2001), "    *Alone|  n U| a  *Group .1| an p| a s*p.1| an w| an e| an g| a  *Group .3| an o",
+         "p.1"},
+        {choose(Grouping, "Group Text By/Character"), "   sU| a sp| a sw| a se| a sg| a so", "U|p|w|e|g|o"},
+        {choose(Grouping, "Select All"), "   sU| a sp| a sw| a se| a sg| a so", "U|p|w|e|g|o", 0},
+    };
+    std::vector<std::string> before; // each step
+    setUndoLevels(&window.scene(), 20);
+    for (const auto& command : commands) {
+        if (command.steps)
+            before.push_back(window.structure());
+        play(command.script);
+        EXPECT_EQ(window.structure(), command.structure) << command.script;
+        EXPECT_EQ(window.selection(), command.selection) << command.script;
+        int undos, redos;
+        getUndoRedoCounts(&window.scene(), undos, redos);
+        EXPECT_EQ(undos, before.size()) << command.script;
+    }
+    const auto withoutSelection = [](std::string text) {
+        for (size_t at = 3; at < text.size(); at = std::min(text.find('|', at), text.size() - 4) + 4)
+            text[at] = ' ';
+        return text;
+    };
+    for (size_t i = before.size(); i-- > 0;) {
+        window.app->sceneManager->undo();
+        EXPECT_EQ(withoutSelection(window.structure()), withoutSelection(before[i])) << "undone " << i;
+    }
+    EXPECT_EQ(window.scene().groupCount(), 1) << "only that of the scene itself";
+    for (size_t i = 1; i < before.size(); i++) {
+        window.app->sceneManager->redo();
+        EXPECT_EQ(withoutSelection(window.structure()), withoutSelection(before[i])) << "redone " << i;
+    }
+}
+
+TEST(SegmentGroups, UnsuitableSelectionsAreRefused)
+{
+    AnimationWindow window;
+    SceneX& scene = window.scene();
+    SceneMember* const letter = scene.objectAt<SceneMember>(0);
+    auto* const sphere = new ObjectP(&scene, "Sphere");
+    auto* const other = new ObjectP(&scene, "Other");
+    Array<SceneMember*> spheres;
+    spheres.append(sphere);
+    spheres.append(other);
+    window.app->trackManager->addTrack("Spheres", spheres, AnimTrack::ObjectTrack);
+    window.selectPose();
+    const struct {
+        std::vector<SceneMember*> selection;
+        const char *item, *message;
+    } cases[] = {
+        {{}, "Make Group...", "First select some objects"},
+        {{}, "Animation Off", "First select some objects"},
+        {{letter, sphere}, "Make Group...", "different tracks."},
+        {{sphere}, "Group Text By/Word", "Please select a Text object first."},
+        {{sphere, other}, "Make Group...", "Empty selection."},
+    };
+    const std::string before = window.structure();
+    clearUndoHistory(&scene);
+    for (const auto& c : cases) {
+        scene.select(nullptr);
+        for (SceneMember* member : c.selection)
+            scene.addToSelection(member, false);
+        play(choose(Grouping, c.item) + "answer ok\nexpect \"*" + c.message + "*\" last box");
+    }
+    int undos, redos;
+    getUndoRedoCounts(&scene, undos, redos);
+    EXPECT_EQ(undos, 0);
+}
+
+TEST(SegmentPresets, ArePutIntoTheShownSegment)
+{
+    AnimationWindow window;
+    SceneX& scene = window.scene();
+    const auto pose = [&](int i) -> AnimPose& { return static_cast<AnimPose&>(*scene.trackAt(0)->segment(i)); };
+    const auto undoCount = [&] {
+        int undos, redos;
+        getUndoRedoCounts(&scene, undos, redos);
+        return undos;
+    };
+    pose(0).settings.spread = 70;
+    play(choose(PosePresets, "Save Preset...") + "type \"Wide\"\nkey Enter");
+    pose(0).settings.spread = 0;
+    clearUndoHistory(&scene);
+    play(choose(PosePresets, 10279) + "expect \"70\" text id:10180>id:10180");
+    EXPECT_EQ(pose(0).settings.spread, 70);
+    EXPECT_EQ(pose(2).settings.spread, 0);
+    EXPECT_EQ(undoCount(), 1);
+
+    // Another name, which is taken, and then a damaged file
+    play(choose(PosePresets, "Save Preset...") + "type \"WIDE\"\nkey Enter\nanswer No\n" +
+         choose(PosePresets, "Rename Preset.../Wide") + "type \"a:b\"\nkey Enter");
+    FilePath file;
+    userPresetPath("Pose Presets", "a:b", file);
+    ASSERT_TRUE(file.exists());
+    TextFiles::write(plat::toLinux(file.text()), "nothing of ours");
+    play(choose(PosePresets, 10279) + "answer ok");
+    EXPECT_EQ(undoCount(), 1);
+}
+
+TEST(AnimationWindow, OldTracksAreConvertedFromThePanel)
+{
+    AnimationWindow window;
+    AnimTrack& track = *window.scene().trackAt(0);
+    for (const auto& segment : track.segments)
+        segment->versionMajor = 3;
+    updatePanel(AnimationControlPanel);
+    play(click(ConvertTrack) + "answer Yes\n" + click(ResetPose));
+    EXPECT_FALSE(window.scene().trackAt(0)->isOldFormat());
 }
