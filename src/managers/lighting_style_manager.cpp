@@ -17,7 +17,7 @@ bool VolmoLightingStyleManager::applyStyle(VolmoStyle* style, SceneX* target)
     recordUndoChange(target->members(LightMember), true);
     for (int i = 0; i < target->lightCount(); i++)
         target->lightAt(i)->copyFrom(*lights->lightAt(i));
-    updatePanel(LightPanel);
+    reloadLight();
     updatePanel(PreviewPanel, 1);
     return true;
 }

@@ -19,6 +19,7 @@
 #include "scene/scene_operations.h"
 #include "ui/alerts.h"
 #include "ui/loops.h"
+#include "ui/picture.h"
 #include "views/lighting_style.h"
 
 #include <algorithm>
@@ -338,6 +339,9 @@ public:
                 takeName(*preset, name.c_str());
         }
         matches += preset && isPlaced(*preset);
+        if (const qvPicture* picture = swatch.preset->thumbnail(-1, -1); preset && picture)
+            if (!preset->thumbnail(-1, -1)) // the palette has made it, for what the scene wears
+                preset->setThumbnail(new qvPicture(picture));
         if (!preset)
             preset = swatch.preset->copyTo(&m_scene, name.c_str(), CopyForLibrary);
         preset = m_bin.place(preset, StyleList::NextFreeCell, StyleList::NextFreeCell);

@@ -1,5 +1,6 @@
 #include "ui/panel.h"
 
+#include "core/temporarily.h"
 #include "ui/device.h"
 
 #include <algorithm>
@@ -53,6 +54,7 @@ void qvPanel::layout(const qvRect& frame, bool apply)
     setFrame(frame);
     if (!apply || !m_child)
         return;
+    const Temporarily applying(m_isApplying, true);
     // A bar takes room away, so that the other one may be needed, too.
     const int contentWidth = m_horizontal ? m_child->contentWidth() : 0;
     const int contentHeight = m_vertical ? m_child->contentHeight() : 0;

@@ -39,7 +39,7 @@ public:
     void setScrolling(bool horizontal, bool vertical); // the directions in which it may; both at first
 
     void layout(const qvRect& frame, bool apply); // without `apply` its contents wait until it is shown
-    void relayout() { layout(frameRect(), !isHidden()); }
+    void relayout() { layout(frameRect(), m_isApplying || !isHidden()); }
 
     // Where it lay last: left, top, right and bottom edge as shares of the layout's width and height.
     double placement[4] = {};
@@ -52,6 +52,7 @@ private:
 
     int m_panelNumber, m_titleWidth;
     bool m_horizontal = true, m_vertical = true;
+    bool m_isApplying = false; // a layout: it comes before the panel is shown, and its child may ask for another one
     std::unique_ptr<qvPanelChild> m_child;
     std::unique_ptr<qvScrollbar> m_horizontalBar, m_verticalBar; // made when needed
 };

@@ -257,6 +257,8 @@ void VolmoMaterialStyle::applyToPreset(VolmoMaterialStyle& target)
     recordUndoChangeOne(target.material(), true);
     applyToMaterial(*target.material());
     target.setPictureFrom(*this);
+    if (target.shadingStyle() != shadingStyle()) // which it keeps
+        target.setThumbnailDirty(true);
 }
 
 // ---- Picture and text

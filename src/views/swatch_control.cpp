@@ -134,7 +134,7 @@ bool VolmoSwatchControl::onMouseDown(qvEvent& event)
     const qvRect warning = warningRect();
     if (m_style && m_style->hasMissingImages() && event.point.x() <= warning.right() &&
         event.point.y() >= warning.top()) {
-        repairImages(kind(), *m_style);
+        repairImages(*m_style);
         return false;
     }
     return qvDragCtl::onMouseDown(event);

@@ -8,8 +8,11 @@
 #include "managers/object_style_manager.h"
 #include "managers/panel_calls.h"
 #include "managers/scene_manager.h"
+#include "managers/style_kinds.h"
 #include "managers/swatch_drops.h"
-#include "views/object_style.h"
+#include "views/style.h"
+
+#include <vector>
 
 struct SwatchRow {
     SwatchDrag kind;
@@ -97,58 +100,39 @@ bool dropOnSwatch(SwatchDrag kind, VolmoSwatchControl& source, VolmoSwatchContro
 
 enum RepairAnswer { Repair = 1, Delete = 2 };
 
-static void repairMaterial(VolmoStyle& preset)
+// An image belongs to all that use it.
+static void showRepairedImages(const std::vector<VolmoStyle*>& presets)
 {
-    const QuorvaneApp& app = *getApp();
-    switch (app.sceneManager->askRepairSwatch(preset, "Material")) {
-    case Repair:
-        preset.setThumbnailDirty(true);
-        if (editedMaterial() == &preset) {
-            showMaterial(&preset);
-            showStyleName();
-        }
-        updatePanel(PalettePanel);
-        updatePanel(PreviewPanel, 1);
-        break;
-    case Delete:
-        app.materialManager->styles.select(&preset, false);
-        updatePanel(MaterialPanel);
-        app.materialManager->refreshPalette();
-        app.materialManager->deleteStyles(true, true);
-        break;
-    default:
-        return;
-    }
-    app.sceneManager->saveSwatchBin(MaterialSwatch, nullptr, false);
+    for (VolmoStyle* preset : presets)
+        preset->setThumbnailDirty(true);
+    for (PanelId panel : {MaterialPanel, PalettePanel})
+        updatePanel(panel);
+    for (PanelId panel : {MaterialStylePanel, ObjectStylePanel})
+        redrawSwatches(panel);
+    updatePanel(PreviewPanel, 1);
+    for (SwatchKind kind : {MaterialSwatch, ObjectStyleSwatch})
+        getApp()->sceneManager->saveSwatchBin(kind, nullptr, false);
 }
 
-static void repairObjectStyle(VolmoStyle& preset)
+void repairImages(VolmoStyle& preset)
 {
-    const QuorvaneApp& app = *getApp();
-    switch (app.sceneManager->askRepairSwatch(preset, "Object Style")) {
-    case Repair:
-        preset.setThumbnailDirty(true);
-        if (auto* objectStyle = dynamic_cast<VolmoObjectStyle*>(&preset)) {
-            objectStyle->needsUpdate = true;
-            refreshSwatchOfStyle(objectStyle->extrusionStyle());
-        }
-        updatePanel(PalettePanel);
-        updatePanel(PreviewPanel, 1);
-        break;
-    case Delete:
-        app.objectStyleManager->styles.select(&preset, false);
-        app.objectStyleManager->deleteStyles(true, true);
-        break;
-    default:
+    const StyleKind* const kind = styleKindOf(preset.className());
+    if (!kind)
         return;
-    }
-    app.sceneManager->saveSwatchBin(ObjectStyleSwatch, nullptr, false);
-}
+    std::vector<VolmoStyle*> incomplete;
+    for (const StyleList* bin : {&binOf(MaterialSwatch), &binOf(ObjectStyleSwatch)})
+        for (int i = 0; i < bin->count(); i++)
+            if (bin->at(i)->hasMissingImages())
+                incomplete.push_back(bin->at(i));
 
-void repairImages(SwatchDrag kind, VolmoStyle& preset)
-{
-    if (kind == MaterialDrag)
-        repairMaterial(preset);
-    else if (kind == ObjectStyleDrag)
-        repairObjectStyle(preset);
+    const int answer = getApp()->sceneManager->askRepairSwatch(preset, kind->word);
+    if (answer == Repair)
+        return showRepairedImages(incomplete);
+    if (answer != Delete)
+        return;
+    binOf(kind->kind).select(&preset, false);
+    if (kind->kind == MaterialSwatch)
+        getApp()->materialManager->deleteStyles(true, true); // whose editors follow
+    else
+        deletePresets(kind->kind, true, true);
 }

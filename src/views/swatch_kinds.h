@@ -11,5 +11,5 @@ bool dropOnView(SwatchDrag kind, VolmoStyle& preset, const qvRect& view, const q
 // Without a target (after a double click) the preset is used: edited or applied. Whether anything has happened.
 bool dropOnSwatch(SwatchDrag kind, VolmoSwatchControl& source, VolmoSwatchControl* target, bool alt);
 
-void scrollBin(SwatchDrag kind, bool up);               // by one row
-void repairImages(SwatchDrag kind, VolmoStyle& preset); // asks what to do about its missing images. May delete it
+void scrollBin(SwatchDrag kind, bool up); // by one row
+void repairImages(VolmoStyle& preset);    // asks what to do about its missing images. May delete it

@@ -135,6 +135,7 @@ bool VolmoViewer::onMouseUp(qvEvent& event)
     if (m_borrowed)
         m_toolbar.giveBackTool();
     const bool maySelect = !m_moved || m_toolbar.tool() == PickTool;
+    const bool turnsLight = m_toolbar.manipulator().target() == ViewManipulator::LightTarget;
 
     const WindowWatch watch(*this);
     m_toolbar.manipulator().end(keys.alt, keys.control); // may ask the user
@@ -144,8 +145,10 @@ bool VolmoViewer::onMouseUp(qvEvent& event)
         getApp()->objectManager->selectionChanged();
     getApp()->cameraManager->storeCurrentView();
     refresh();
-    alignLightView();
-    updatePanel(LightPanel, 1);
+    if (turnsLight)
+        reloadLight();
+    else
+        alignLightView();
     return false;
 }
 

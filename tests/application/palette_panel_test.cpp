@@ -133,6 +133,10 @@ TEST(PalettePanel, ShowsTheSlotsOfTheObject)
     palette.window.resize(540, 110); // where they only fit without a scroll bar
     palette.panel.setFrame({0, 0, 525, 110});
     EXPECT_EQ(palette.panel.contentHeight(), 110);
+    qvPanel frame({}, &palette.window, "Palette", PalettePanel); // is laid out before it is shown
+    frame.setChild(std::make_unique<VolmoPalettePanel>(qvRect(0, 0, 302, 190), &palette.window));
+    frame.layout({0, 0, 540, 110}, true);
+    EXPECT_EQ(frame.child()->frameRect().width(), 540);
 }
 
 // The panels together, in their window

@@ -1,11 +1,14 @@
 // The bins of swatches in the set-up window, used with mouse and keys.
 #include "../tools/typed_text.h"
+#include "managers/lighting_style_manager.h"
+#include "managers/scene_merge.h"
 #include "panels/bin_panels.h"
 #include "play.h"
 #include "setup_window.h"
 #include "swatches.h"
 #include "ui/loops.h"
 
+#include <fstream>
 #include <functional>
 
 struct SwatchPanels : testing::Test {
@@ -160,6 +163,35 @@ TEST_F(SwatchPanels, SaveAndApplyWhatTheSceneHas)
     open(LightSwatch);
     play("click id:11200\n" + command(1));
     EXPECT_EQ(light.getIntensity(), 0.25);
+}
+
+// The swatch in the editor shows the light as it is now.
+TEST_F(SwatchPanels, LightingsReachTheLightEditor)
+{
+    SceneX& scene = window.scene();
+    LightX& light = *scene.lightAt<LightX>(1);
+    const double before = light.getIntensity();
+    light.setIntensity(0);
+    VolmoLightingStyle dark(&scene, &scene);
+    light.setIntensity(before);
+    window.frames().showPanel(LightPanel);
+    play("expect \"pixel 1*\" pixel class:VolmoLightPanel>id:3 30 30");
+    window.app->lightingStyleManager->applyStyle(&dark, &scene);
+    play("expect \"pixel 0 0 0\" pixel class:VolmoLightPanel>id:3 30 30");
+}
+
+// One image is missing in two swatches.
+TEST_F(SwatchPanels, RepairedImagesAreSeenAtOnce)
+{
+    const char red[] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 24, 0, 0, 0, '\xFF'}; // one pixel
+    std::ofstream(window.folder / "red.tga", std::ios::binary).write(red, sizeof red);
+    for (const char* name : {"Photo", "Poster"})
+        static_cast<VolmoMaterialStyle&>(addPreset(MaterialSwatch, name, 0))
+            .setMap(MaterialX::ColorMap, "C:\\old place\\red.tga", nullptr);
+    checkSceneImages(&window.scene(), false);
+    open(MaterialSwatch);
+    play("expect \"pixel 5 *\" pixel id:11201 30 30\nclick id:11200 8 52\nanswer Repair\nanswer folder=" +
+         window.folder.string() + " file=red.tga ok\nexpect \"pixel 1* 5 4\" pixel id:11201 30 30");
 }
 
 // Editor, docks and bins show the presets that go.
