@@ -42,6 +42,8 @@ void PresetMenu::addItems(qvMenu& menu)
     addNames(menu.addSubmenu(uiString(338)), FirstDelete);
     if (m_canAppend)
         addNames(menu.addSubmenu(uiString(340)), FirstAppend);
+    if (m_listed.empty())
+        return;
     menu.addSeparator();
     if (const auto found = std::find(m_listed.begin(), m_listed.end(), latest); found != m_listed.end()) {
         menu.addItem(latest.c_str(), FirstApply + int(found - m_listed.begin()));

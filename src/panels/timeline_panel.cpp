@@ -79,9 +79,9 @@ static const ControlRow rows[] = {
     transport(Loop, 429, 1036, 1037),
     transport(LoopWithPause, 465, 1050, 1043),
     transport(ShowPaths, 514, 1200, 1199),
-    named(StartCaption, caption(0, 39, "Start").on(timelineCaptionColor)),
+    named(StartCaption, caption(0, 38, "Start")),
     field(Start, 0, 37).sized(60, 17),
-    named(DurationCaption, caption(0, 39, "Duration").on(timelineCaptionColor)),
+    named(DurationCaption, caption(0, 38, "Duration")),
     field(Duration, 0, 37).sized(60, 17),
 };
 static constexpr struct {

@@ -15,7 +15,7 @@
 #include <algorithm>
 #include <random>
 
-enum Item { AddPoseItem = 10047, SetStartItem = 10051, ReverseArchItem = 10052 };
+enum Item { AddPoseItem = 10047, SetStartItem = 10051, ReverseArchItem = 10052, FirstNameItem = 10279 };
 
 static VolmoTrackManager& tracks()
 {
@@ -85,36 +85,38 @@ VolmoTrackControl* TrackPresets::targetRow(const std::function<void()>& recordUn
 void TrackPresets::chooseItem(int item)
 {
     stopPlayback();
-    if (item == AddPoseItem || item == SetStartItem || item == ReverseArchItem)
-        return choosePoseItem(item);
-    const PresetMenu::Chosen chosen = m_presets.choose(item);
-    if (chosen.action == PresetMenu::Save)
-        save(chosen.name);
-    else if (chosen.action != PresetMenu::Nothing)
-        load(chosen.name, chosen.action == PresetMenu::Append);
+    if (item < FirstNameItem && !prepareTrack(item))
+        return;
+    const auto [action, name] = m_presets.choose(item);
+    if (action == PresetMenu::Save)
+        tracks().saveAnimationPreset(name.c_str(), m_presets.folder());
+    else if (action != PresetMenu::Nothing)
+        load(name, action == PresetMenu::Append);
 }
 
-void TrackPresets::choosePoseItem(int item)
+// For the items that concern the track as it is. False: there is none, or the item is done.
+bool TrackPresets::prepareTrack(int item)
 {
-    bool isNewTrack = false; // it begins with a pose
+    bool isNew = false; // then it begins with a pose
     VolmoTrackControl* row = targetRow([&] {
-        isNewTrack = true;
+        isNew = true;
         tracks().recordUndo();
     });
-    if (!row || isNewTrack)
-        return;
-    if (item == AddPoseItem)
-        addPose(row, NewPose::WithUndo);
-    else if (item == SetStartItem)
+    if (!row)
+        return false;
+    switch (item) {
+    case AddPoseItem:
+        if (!isNew)
+            addPose(row, NewPose::WithUndo);
+        return false;
+    case SetStartItem:
         setStartingPositions();
-    else
+        return false;
+    case ReverseArchItem:
         reverseArchDirection();
-}
-
-void TrackPresets::save(const std::string& name)
-{
-    if (targetRow([] { tracks().recordUndo(); }))
-        tracks().saveAnimationPreset(name.c_str(), m_presets.folder());
+        return false;
+    }
+    return true;
 }
 
 // ---- Loading

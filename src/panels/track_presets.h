@@ -20,8 +20,7 @@ public:
 private:
     VolmoTrackControl* targetRow() const; // null: there is none
     VolmoTrackControl* targetRow(const std::function<void()>& recordUndo);
-    void choosePoseItem(int item);
-    void save(const std::string& name);
+    bool prepareTrack(int item);
     bool load(const std::string& name, bool append);
     void updateOrder();
 

@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
-double qvFrameTree::shareFor(int content, int around, int size, double otherwise)
+double qvFrameTree::shareFor(int content, int around, int size, double had)
 {
-    return content < 1 ? otherwise : std::min(0.5, double(content + around) / size);
+    return content < 1 ? had : std::min(std::max(0.5, had), double(content + around) / size);
 }
 
 // Common area / joint area: 1 for the same place

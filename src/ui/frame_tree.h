@@ -105,9 +105,9 @@ public:
     };
     // The place whose area agrees best with the wanted one, for a panel with this content. The tree isn't empty.
     DockPlace findPlace(const qvRect& wanted, int contentWidth, int contentHeight) const;
-    // The share of a size that a panel gets: what its content and what is around it need, but no more than half.
-    // Without a size of its own it gets `otherwise`.
-    static double shareFor(int content, int around, int size, double otherwise = 0.5);
+    // The share of a size that a panel gets: what its content and what is around it need, but no more than half, or
+    // than it had. That it also gets without a size of its own.
+    static double shareFor(int content, int around, int size, double had = 0.5);
     static constexpr int heightAroundContent = 24; // the tab and the borders
 
     // ---- Rails

@@ -9,4 +9,4 @@ inline const qvColor lightPoseColor{37265, 33410, 24672}, lightTransitionColor{4
 inline const qvColor presetTryColor{56283, 42662, 42662};
 inline const qvColor animBoxGrey{43690, 43690, 43690}, animLineGrey{30069, 30069, 30069};
 inline const qvColor animEngraveDark{42662, 42662, 42662}, animEngraveLight{63222, 63222, 63222};
-inline const qvColor animCaptionColor{1}, timelineCaptionColor{8};
+inline const qvColor animCaptionColor{1};

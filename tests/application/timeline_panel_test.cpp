@@ -132,6 +132,71 @@ TEST_F(TimelinePanelTest, TypedTimesAreLimited)
     EXPECT_EQ(time.frameEnd(), 300);
 }
 
+TEST_F(TimelinePanelTest, KeysWorkInThePanelAndInTheWindow)
+{
+    makeTrack("Row", "P0-29 T30-99 P100-129 T130-139 P140-149");
+    scene().animGlobals()->setWorkFrameStart(20);
+    updatePanel(TimelinePanel);
+    const std::string inWindow = "click id:10075\ntype \"1:20\"\nkey Enter\n";
+    const std::string inPanel = inWindow + "click id:10075\nkey Escape\n"; // which leaves the focus there
+    const struct {
+        std::string where, keys;
+        int frame;
+    } cases[] = {
+        {inPanel, "key ctrl+Right", 51},       {inPanel, "key ctrl+shift+Up", 40}, {inPanel, "key Home", 0},
+        {inPanel, "key shift+Home", 20},       {inPanel, "key alt+Home", 0},       {inWindow, "key ctrl+Left", 49},
+        {inWindow, "key ctrl+shift+Down", 60}, {inWindow, "key Home", 50},         {inWindow, "key alt+shift+Home", 20},
+    };
+    for (const auto& c : cases) {
+        play(c.where + c.keys);
+        EXPECT_EQ(frame(), c.frame) << c.where << c.keys;
+    }
+    showTimelineFrame(500);
+    play("key ctrl+Right");
+    EXPECT_EQ(frame(), 500);
+
+    select(0, 0);
+    scene().select(scene().objectAt(0));
+    play(inPanel + "key Delete\nkey Backspace\nkey Left");
+    EXPECT_EQ(scene().objectCount(), 1);
+    play("key alt+Right"); // the next segment
+    EXPECT_EQ(tracks.shownSegment(&row(0)), 1);
+    select(0, 2);
+    play(inWindow + "key alt+Delete");
+    EXPECT_EQ(segmentsOf(row(0)), "P0-29 T30-139 P140-149");
+    play(inPanel + "key ctrl+z");
+    EXPECT_EQ(segmentsOf(row(0)), "P0-29 T30-99 P100-129 T130-139 P140-149");
+}
+
+TEST_F(TimelinePanelTest, TheViewIsZoomedAndScrolled)
+{
+    makeTrack("Row", "P20-29 T30-99 P100-129");
+    showTimelineFrame(60);
+    const struct {
+        int command, value, type;
+        const char* view;
+    } cases[] = {
+        {10013, 0, qvEvent::Other, "30-180"}, // zoom in
+        {10018, 0, qvEvent::LineDown, "31-181"},
+        {10018, 0, qvEvent::PageDown, "181-331"},
+        {10018, 0, qvEvent::PageDown, "210-360"}, // two seconds behind the last frame
+        {10018, 0, qvEvent::LineDown, "210-360"},
+        {10018, 0, qvEvent::PageUp, "60-210"},
+        {10018, 0, qvEvent::PageUp, "0-150"},
+        {10018, 0, qvEvent::LineUp, "0-150"},
+        {10018, 100, qvEvent::ThumbPosition, "100-250"},
+        {10014, 0, qvEvent::Other, "0-210"},  // zoom out, about the marker
+        {10015, 0, qvEvent::Other, "20-130"}, // fit
+    };
+    const AnimGlobals& time = *scene().animGlobals();
+    for (const auto& c : cases) {
+        sendPanelCommand(TimelinePanel, c.command, c.value, c.type);
+        EXPECT_EQ(std::to_string(time.visibleFrameStart()) + "-" + std::to_string(time.visibleFrameEnd()), c.view)
+            << c.command << " " << c.type;
+    }
+    EXPECT_EQ(frame(), 60);
+}
+
 // ---- Poses
 
 // Wherever there is no pose yet: at that frame, without a gap, and all others stay as they are.
@@ -193,7 +258,9 @@ TEST_F(TimelinePanelTest, EachActionIsOneStep)
         return std::string("choose id:") + id + " \"" + item + "\"\n";
     };
     select(0);
-    play(menu("10260", "Save Preset...") + "type \"Flight\"\nkey Enter\nanswer Track\n");
+    for (const char* kind : {"10260", "10262"})
+        play(menu(kind, "Save Preset...") + "type \"Flight\"\nkey Enter\nanswer Track\n");
+    app->sceneManager->undo(); // the camera had no track
 
     const std::string timeline = " class:VolmoMultiTrackControl ";
     const auto at = [&](int rowIndex, int frame) {
@@ -225,6 +292,8 @@ TEST_F(TimelinePanelTest, EachActionIsOneStep)
         {"preset", [&] { select(1); }, "click id:10260\nanswer menu=10279\n", 1},
         {"append", [&] { select(1); }, menu("10260", "Append Preset/Flight"), 1},
         {"try", [&] { select(1); }, "click id:10261\n", 1},
+        {"try a camera's", {}, "click id:10263\n", 1},
+        {"copy", [&] { select(1); }, menu("10028", "Duplicate Selected Tracks"), 1},
         {"drag in all rows", [&] { tracks.selectAllSegmentsOfRow(-1); },
          "press" + at(1, 110) + "move" + at(1, 150) + "move" + at(1, 160) + "release" + at(1, 160), 1},
         {"eye", {}, "click" + timeline + "15 39\n", 1},
@@ -362,6 +431,10 @@ TEST_F(TimelinePanelTest, PresetsHaveSoundNames)
     play("choose id:10260 \"Delete Preset/a_b\"\nanswer Yes");
     EXPECT_EQ(names(), "");
     play("click id:10261\nanswer ok\nexpect \"*There are no animation presets.*\" last box");
+    makeTrack("Other", "P0-29");
+    tracks.deselectAllSegments(nullptr);
+    row(0).setSelected(false), row(1).setSelected(false);
+    play("choose id:10260 \"Save Preset...\"\nanswer ok\nexpect \"*Please select an object track first.*\" last box");
 }
 
 TEST_F(TimelinePanelTest, PresetsChangeOneTrack)
