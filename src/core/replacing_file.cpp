@@ -2,7 +2,9 @@
 
 #include "platform/own.h"
 
+#include <cerrno>
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -63,11 +65,21 @@ int ReplacingFile::openElsewhere()
     return open(m_temporary.c_str(), GENERIC_WRITE, OPEN_EXISTING);
 }
 
+// A program that runs can be replaced, though nobody may write into its file.
+static bool isRunning(const char* path)
+{
+    const int descriptor = ::open(plat::toLinux(path).c_str(), O_WRONLY | O_CLOEXEC);
+    const bool isBusy = descriptor < 0 && errno == ETXTBSY;
+    if (descriptor >= 0)
+        ::close(descriptor);
+    return isBusy;
+}
+
 int ReplacingFile::openWrite(int, int, int)
 {
     discard();
     const bool exists = GetFileAttributes(path()) != INVALID_FILE_ATTRIBUTES;
-    if (exists && open(path(), GENERIC_WRITE, OPEN_EXISTING)) // a protected file stays protected
+    if (exists && open(path(), GENERIC_WRITE, OPEN_EXISTING) && !isRunning(path())) // a protected file stays so
         return -1;
     std::error_code failed;
     const std::filesystem::path file = plat::toLinux(path());

@@ -3,8 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <filesystem>
 #include <set>
+#include <spawn.h>
 #include <string>
 #include <sys/wait.h>
 
@@ -72,9 +74,16 @@ TEST_F(Installer, CopiesThePayloadOverAnOlderInstallation)
 {
     makePayload();
     fs::create_directories(product);
-    write(product / "program", "old");
+    fs::copy("/bin/sleep", product / "program"); // runs while it is replaced
+    char name[] = "sleep", seconds[] = "60", *arguments[] = {name, seconds, nullptr};
+    pid_t old;
+    ASSERT_EQ(posix_spawn(&old, (product / "program").c_str(), nullptr, nullptr, arguments, environ), 0);
     write(product / "own", "stays");
     EXPECT_EQ(run(std::string(accept) + install + complete + install), 0) << read("said");
+    int end = 0;
+    kill(old, SIGTERM);
+    waitpid(old, &end, 0);
+    EXPECT_TRUE(WIFSIGNALED(end)); // it was still there
     EXPECT_EQ(tree(product),
               (std::set<std::string>{"program", "own", "empty file", "inner", "inner/deep", "inner/empty"}));
     EXPECT_EQ(read(product / "program"), "new");
