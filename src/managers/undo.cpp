@@ -328,22 +328,21 @@ static void makeOpposite(SceneX& scene, UndoLevel& step, UndoLevel& opposite)
             addAbsent(opposite, entry.member);
 }
 
-// Those of the types that the step knows not to have been there
-static Array<SceneMember*> lateMembers(SceneX& scene, const UndoLevel& step, std::initializer_list<int> types)
+// Those of the type that the step knows not to have been there
+static Array<SceneMember*> lateMembers(SceneX& scene, const UndoLevel& step, int type)
 {
     const LiveMembers live(scene);
     Array<SceneMember*> members;
     for (const UndoEntry& entry : step.entries)
-        if (SceneMember* member = entry.copy ? nullptr : live[entry.member])
-            if (std::find(types.begin(), types.end(), member->memberType()) != types.end())
-                members.append(member);
+        if (SceneMember* member = entry.copy ? nullptr : live[entry.member]; member && member->memberType() == type)
+            members.append(member);
     return members;
 }
 
 // Objects, tracks, texts and groups: what else isn't used goes with the next purge.
 static void deleteLateMembers(SceneX& scene, const UndoLevel& step)
 {
-    const Array<SceneMember*> objects = lateMembers(scene, step, {ObjectMember});
+    const Array<SceneMember*> objects = lateMembers(scene, step, ObjectMember);
     if (step.kind == UndoTextEdited) { // the text comes back as a whole
         getApp()->trackManager->removeMembersFromTracks(objects);
         for (SceneMember* letter : objects)
@@ -353,8 +352,9 @@ static void deleteLateMembers(SceneX& scene, const UndoLevel& step)
             scene.addToSelection(object, true);
         getApp()->objectManager->deleteSelectedObjects(scene);
     }
-    for (SceneMember* member : lateMembers(scene, step, {AnimTrackMember, TextBlockMember, GroupMember}))
-        scene.deleteMember(member);
+    for (int type : {GroupMember, AnimTrackMember, TextBlockMember}) // a track takes its groups along
+        for (SceneMember* member : lateMembers(scene, step, type))
+            scene.deleteMember(member);
 }
 
 // Parents and the order of the lists
@@ -388,13 +388,12 @@ static void putInPlace(SceneX& scene, const UndoLevel& step, const LiveMembers& 
         scene.insertMember(place.member, place.member->memberType(), place.position - 1);
 }
 
-static void restore(SceneX& scene, const UndoLevel& step)
+static void restoreMembers(SceneX& scene, const UndoLevel& step, bool tracks)
 {
-    deleteLateMembers(scene, step);
     LiveMembers live(scene);
     Array<SceneMember*> made;
     for (const UndoEntry& entry : step.entries) {
-        if (!entry.copy)
+        if (!entry.copy || isTrack(entry.copy) != tracks)
             continue;
         if (SceneMember* member = live[entry.member]) {
             assignExactly(*member, *entry.copy);
@@ -407,6 +406,14 @@ static void restore(SceneX& scene, const UndoLevel& step)
     }
     for (SceneMember* member : made)
         member->connectPorts(); // a flag finds its parts
+}
+
+static void restore(SceneX& scene, const UndoLevel& step)
+{
+    deleteLateMembers(scene, step);
+    restoreMembers(scene, step, false);
+    restoreMembers(scene, step, true); // tracks delete the groups that they no longer need
+    const LiveMembers live(scene);
     putInPlace(scene, step, live);
     // New text was recorded as an empty one.
     auto* text = step.kind == UndoTextEdited ? dynamic_cast<TextBlock*>(live[step.entries[0].member]) : nullptr;

@@ -8,6 +8,7 @@
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "play.h"
+#include "timeline_rows.h"
 #include "scene/image_file.h"
 #include "scene/light.h"
 
@@ -196,4 +197,38 @@ TEST_F(ObjectTransfer, SceneImportsKeepTheirPlaces)
         EXPECT_EQ(places(first, false), there);
         expectOneStep(before);
     }
+}
+
+// With their poses, what was moved by hand there, and groups of their own
+TEST(TrackCopies, MoveAsTheirSources)
+{
+    TimelineRows rows;
+    SceneX& scene = rows.scene();
+    VolmoTrackManager& tracks = rows.tracks;
+    typeText("AB", textAttr("Liberation Sans", 100), true);
+    AnimTrack& source = *scene.trackAt(0);
+    tracks.insertSegment(tracks.trackControlAt(0), PoseSegment, 60, 89, nullptr, false, false);
+    tracks.insertSegment(tracks.trackControlAt(0), TransitionSegment, 30, 59, nullptr, false, false);
+    Array<SceneMember*> letters;
+    source.associatedObjects(letters);
+    source.segment(2)->groupObjects(&scene, "together", letters, true);
+    tracks.setCurrentTime(60);
+    scene.objectAt(0)->transform().setTranslation({200, 0, 0});
+    rows.finishMove();
+
+    tracks.selectTrackRows(tracks.trackControlAt(0), false);
+    tracks.duplicateSelectedTracks();
+    ASSERT_EQ(scene.objectCount(), 4);
+    ASSERT_EQ(scene.trackCount(), 2);
+    EXPECT_EQ(rows.text(*tracks.trackControlAt(1)), "P0-29 T30-59 P60-89");
+    for (int frame : {0, 40, 60, 0}) {
+        tracks.setCurrentTime(frame);
+        for (int i = 0; i < 2; i++)
+            for (const Vec3& p : {Vec3(), Vec3(100, 0, 0), Vec3(0, 100, 0)})
+                EXPECT_LT(length(p * scene.objectAt(i)->worldMatrix() - p * scene.objectAt(i + 2)->worldMatrix()), 1e-6)
+                    << frame;
+    }
+    tracks.setCurrentTime(60);
+    EXPECT_STREQ(scene.objectAt(0)->parent()->name(), "together");
+    EXPECT_NE(scene.objectAt(2)->parent(), scene.objectAt(0)->parent());
 }

@@ -20,6 +20,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <cstdlib>
 #include <functional>
 #include <random>
@@ -73,6 +74,28 @@ protected:
         return text;
     }
 
+    // Where each object is seen in the course of the animation. Groups that poses make come back under other names.
+    std::string places()
+    {
+        scene.clearSelection();
+        std::ostringstream out;
+        const double now = tracks.currentFrame();
+        for (int frame : {0, 40, 65}) {
+            tracks.setCurrentTime(frame);
+            for (int i = 0; i < scene.objectCount(); i++)
+                if (Object& object = *scene.objectAt(i); object.selectAsUnit) {
+                    const Box3 box = object.qualityWorldBounds(PreviewQuality);
+                    out << frame << " " << object.name();
+                    for (double x : {box.xmin, box.ymin, box.zmin, box.xmax})
+                        out << " " << std::lround(x + 0.01); // many lie on a half
+                    out << "\n";
+                }
+        }
+        tracks.setCurrentTime(now);
+        return out.str();
+    }
+    void takeRandomSteps(bool groupInPoses);
+
     int undoCount()
     {
         int undos, redos;
@@ -117,8 +140,9 @@ static std::string firstDifference(const std::string& a, const std::string& b)
     return "";
 }
 
-TEST_F(Undo, RandomSteps)
+void Undo::takeRandomSteps(bool groupInPoses)
 {
+    const auto state = [&] { return groupInPoses ? places() : this->state(); };
     std::mt19937 random(7);
     const auto any = [&](int n) { return n > 0 ? int(random() % unsigned(n)) : 0; };
     const auto selectSome = [&] {
@@ -231,6 +255,8 @@ TEST_F(Undo, RandomSteps)
                  track.associatedObjects(held);
                  track.insertSegment(held, Array<SceneMember*>(), PoseSegment, 60, 70);
                  track.insertSegment(held, Array<SceneMember*>(), TransitionSegment, 30, 59);
+                 if (groupInPoses && any(2))
+                     track.segment(0)->groupObjects(&scene, "together", held, any(2));
                  track.propagateSegments(0);
                  return;
              }
@@ -271,6 +297,16 @@ TEST_F(Undo, RandomSteps)
             steps.push_back(name);
         }
     }
+}
+
+TEST_F(Undo, RandomSteps)
+{
+    takeRandomSteps(false);
+}
+
+TEST_F(Undo, RandomStepsWithGroupsInPoses)
+{
+    takeRandomSteps(true);
 }
 
 // A new track goes alone, a selected group with the groups in it.
