@@ -206,25 +206,46 @@ static const ControlRow objectPoseRows[] = {
     titleMenu(PoseActionPresets, 604, 14, "Pose Action Presets", objectPoseColor),
 };
 
-static const ControlRow poseActionRows[] = {
-    pressedTab(PoseActionTabButton, 0, 1182),
-    pictureButton(ToPoseVisibility, 62, 0, 1184, 1185),
-    titleMenu(Grouping, 5, 21, "Pose Grouping", objectPoseColor),
-    choiceMenu(PoseAction, 5, 41, "Action", poseActions, objectPoseColor, 150),
-    percent(PoseDuration, 5, 61, "Duration").sized(215, 28).with(twoValues | grip),
-    knob(PoseDuration + 1, 5, 121, "Rotation"),
-    percent(PoseDuration + 2, 5, 91, "").sized(215, 28),
-    amount(PoseDuration + 3, 5, 121, "Offset Y", -500, 500, 0).sized(215, 28),
-    amount(PoseDuration + 4, 5, 151, "Offset X", -500, 500, 0).sized(215, 28),
-    check(PoseDuration + 5, 5, 97, "Use Common Center").with(holds),
-};
+// The two tabs of a pose or a transition, each with the buttons for both. The first picture is that of the first tab.
+static std::vector<ControlRow> actionTab(int pressedButton, int picture, int duration,
+                                         std::initializer_list<ControlRow> menus)
+{
+    std::vector<ControlRow> rows{
+        pressedTab(pressedButton, 0, picture),
+        pictureButton(pressedButton + 1, 62, 0, picture + 2, picture + 3),
+        percent(duration, 5, 61, "Duration").sized(215, 28).with(twoValues | grip),
+        knob(duration + 1, 5, 121, "Rotation"),
+        percent(duration + 2, 5, 91, "").sized(215, 28),
+        amount(duration + 3, 5, 121, "Offset Y", -500, 500, 0).sized(215, 28),
+        amount(duration + 4, 5, 151, "Offset X", -500, 500, 0).sized(215, 28),
+        check(duration + 5, 5, 97, "Use Common Center").with(holds),
+    };
+    rows.insert(rows.end(), menus);
+    return rows;
+}
 
-static const ControlRow poseVisibilityRows[] = {
-    pictureButton(ToPoseAction, 0, 0, 1182, 1183),
-    pressedTab(PoseVisibilityTabButton, 62, 1184),
-    menu(PoseVisibility, 5, 41, poseVisibilities).sized(130, 16).on(objectPoseColor).with(holds),
-    percent(PoseVisibilityDuration, 5, 61, "Duration").sized(215, 28).with(twoValues),
-};
+static std::vector<ControlRow> visibilityTab(int otherButton, int picture, int menuId, int duration,
+                                             std::span<const Choice> choices, const qvColor& color)
+{
+    return {
+        pictureButton(otherButton, 0, 0, picture, picture + 1),
+        pressedTab(otherButton + 1, 62, picture + 2),
+        menu(menuId, 5, 41, choices).sized(130, 16).on(color).with(holds),
+        percent(duration, 5, 61, "Duration").sized(215, 28).with(twoValues),
+    };
+}
+
+static const std::vector<ControlRow>
+    poseActionRows = actionTab(PoseActionTabButton, 1182, PoseDuration,
+                               {titleMenu(Grouping, 5, 21, "Pose Grouping", objectPoseColor),
+                                choiceMenu(PoseAction, 5, 41, "Action", poseActions, objectPoseColor, 150)}),
+    poseVisibilityRows =
+        visibilityTab(ToPoseAction, 1182, PoseVisibility, PoseVisibilityDuration, poseVisibilities, objectPoseColor),
+    pathActionRows = actionTab(PathActionTabButton, 1188, PathDuration,
+                               {choiceMenu(PathAction, 5, 21, "Action", pathActions, objectTransitionColor, 150),
+                                menu(Face, 5, 41, faces, "Face").sized(130, 16).on(objectTransitionColor).with(holds)}),
+    pathVisibilityRows = visibilityTab(ToPathAction, 1188, PathVisibility, PathVisibilityDuration, pathVisibilities,
+                                       objectTransitionColor);
 
 static const char cameraTip[] = "Use the tools in the Scene Preview window to set camera poses.";
 
@@ -266,26 +287,6 @@ static const ControlRow objectTransitionRows[] = {
     upright(600),
     heading(604, "   Path Actions", 229, objectTransitionColor),
     titleMenu(PathActionPresets, 604, 14, "Path Action Presets", objectTransitionColor),
-};
-
-static const ControlRow pathActionRows[] = {
-    pressedTab(PathActionTabButton, 0, 1188),
-    pictureButton(ToPathVisibility, 62, 0, 1190, 1191),
-    choiceMenu(PathAction, 5, 21, "Action", pathActions, objectTransitionColor, 150),
-    menu(Face, 5, 41, faces, "Face").sized(130, 16).on(objectTransitionColor).with(holds),
-    percent(PathDuration, 5, 61, "Duration").sized(215, 28).with(twoValues | grip),
-    knob(PathDuration + 1, 5, 121, "Rotation"),
-    percent(PathDuration + 2, 5, 91, "").sized(215, 28),
-    amount(PathDuration + 3, 5, 121, "Offset Y", -500, 500, 0).sized(215, 28),
-    amount(PathDuration + 4, 5, 151, "Offset X", -500, 500, 0).sized(215, 28),
-    check(PathDuration + 5, 5, 97, "Use Common Center").with(holds),
-};
-
-static const ControlRow pathVisibilityRows[] = {
-    pictureButton(ToPathAction, 0, 0, 1188, 1189),
-    pressedTab(PathVisibilityTabButton, 62, 1190),
-    menu(PathVisibility, 5, 41, pathVisibilities).sized(130, 16).on(objectTransitionColor).with(holds),
-    percent(PathVisibilityDuration, 5, 61, "Duration").sized(215, 28).with(twoValues),
 };
 
 static const ControlRow cameraTransitionRows[] = {

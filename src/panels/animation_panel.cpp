@@ -246,7 +246,8 @@ void VolmoAnimControlPanel::onControl(Controls& controls, const qvEvent& event)
     case EasyMode:
     case AdvancedMode:
         return setAdvanced(event.controlId == AdvancedMode);
-    case ConvertTrack:
+    case ConvertTrack: // the timeline takes the first selected track
+        tracks().selectTrackRows(tracks().currentSegment(nullptr, nullptr), false);
         return sendPanelCommand(TimelinePanel, ConvertTrack);
     case ToPoseAction:
         return showTab(PoseActionTab, PoseVisibilityTab);
@@ -297,8 +298,10 @@ void VolmoAnimControlPanel::onControl(Controls& controls, const qvEvent& event)
     case MoveRight:
     case MoveForward:
         if (pose) {
-            recordUndo();
-            setMoveDirection(*pose, event.controlId, event.value == qvControl::DoubleClicked);
+            const bool isSecondClick = event.value == qvControl::DoubleClicked; // of one action
+            if (!isSecondClick)
+                recordUndo();
+            setMoveDirection(*pose, event.controlId, isSecondClick);
             showChange();
         }
         return;

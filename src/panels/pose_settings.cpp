@@ -142,7 +142,7 @@ static Setting<AnimPose> moveSetting(int id)
 static constexpr struct {
     int button;
     BallAngles angles;
-} moveButtons[] = {{MoveUp, {90, 0}},  {MoveLeft, {0, 90}},     {MoveDown, {-90, 0}},
+} moveButtons[] = {{MoveUp, {90, 0}},     {MoveLeft, {0, 90}},   {MoveDown, {-90, 0}},
                    {MoveRight, {0, -90}}, {MoveForward, {0, 0}}, {MoveForward, {0, 180}}};
 
 void setMoveDirection(AnimPose& pose, int button, bool backwards)

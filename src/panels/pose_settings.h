@@ -7,5 +7,6 @@ class AnimPose;
 
 std::span<const Setting<AnimPose>> poseSettings();
 void showPose(Controls& controls, AnimPose& pose); // those of one pane
-// One of the five buttons for the direction of the move, which are MoveUp to MoveForward
+// One of the five buttons for the direction of the move, which are MoveUp to MoveForward. A second click on
+// the last one: backwards
 void setMoveDirection(AnimPose& pose, int button, bool backwards);

@@ -202,6 +202,26 @@ TEST_F(AnimationPanel, EachTransitionControlSetsItsOwnValues)
     check(row, 1, 3, steps);
 }
 
+TEST_F(AnimationPanel, EasyAndCameraControlsSetTheSameValues)
+{
+    VolmoTrackControl& object = addTrack("A", "P0-29 T30-59 P60-89");
+    VolmoTrackControl& camera = addTrack("Camera", "P0-0 T1-59 P60-60", AnimTrack::CameraTrack);
+    setMode(false);
+    check(object, 0, 2,
+          {{enter(EasyMoveDistance, "100"), "moveDistance 100"},
+           {click(MoveLeft), "moveDirection 0 90, moveDirectionVector -1 0 0"},
+           {"double id:10224\n", "moveDirection 0 180, moveDirectionVector 0 0 -1"},
+           {choose(EasyShuffle, "Mix 2"), "shuffleType 2, shuffleSeed"}});
+    check(object, 1, 2, {{choose(EasyCascadeOrder, "Random"), "launchType 10108"}});
+    setMode(true);
+    check(camera, 1, 2,
+          {{enter(CameraEase, "10"), "startEase 10"},
+           {enter(CameraEase, "70", 1), "endEase 30"},
+           {enter(CameraEaseAmount, "20"), "easeAmount 20"},
+           {enter(CameraEndSmoothing, "30"), "endSmooth 30"},
+           {click(ResetTransition), "endSmooth 100, startEase 0, endEase 0, easeAmount 0"}});
+}
+
 TEST_F(AnimationPanel, EachActionIsOneUndoStep)
 {
     const struct {
@@ -226,7 +246,8 @@ TEST_F(AnimationPanel, EachActionIsOneUndoStep)
         {false, 0, "drag id:10181 60 20 90 20 5"},
         {false, 0, "drag id:10227 30 30 40 30 5"},
         {false, 0, choose(EasyShuffle, "Mix 2")},
-        {false, 0, click(MoveLeft)},
+        {false, 0, click(MoveUp)},
+        {false, 0, "double id:10224"},
         {false, 1, "drag id:10123 12 25 60 25 5"},
         {false, 1, "drag id:10126 90 10 110 30 5"},
         {false, 1, choose(EasyCascadeOrder, "Random")},
