@@ -3,7 +3,6 @@
 #include "app/app.h"
 #include "managers/camera_manager.h"
 #include "managers/panel_calls.h"
-#include "modeling/extrusion_style.h"
 
 #include <algorithm>
 
@@ -50,11 +49,4 @@ void VolmoProfilePanel::refresh(int)
 void VolmoProfilePanel::update(int)
 {
     m_viewer->refresh();
-}
-
-// Whatever happened, the swatch of the edited style may show it.
-bool VolmoProfilePanel::onCommand(qvEvent&)
-{
-    refreshSwatchOfStyle(memberAs<ObjectXStyle>(editor().style));
-    return true;
 }

@@ -19,7 +19,6 @@ public:
     void refresh(int kind) override;
     void update(int kind) override;
     void onSize() override;
-    bool onCommand(qvEvent& event) override;
 
 private:
     qvRect viewRect() const; // of height 0 when there is no room

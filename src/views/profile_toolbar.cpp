@@ -4,6 +4,7 @@
 #include "app/ui_strings.h"
 #include "managers/object_manager.h"
 #include "managers/panel_calls.h"
+#include "modeling/extrusion_style.h"
 
 enum Id { Commands = 10415, ClearSplits = 10416, FitAll = 10418, Bands = 10428, Hand, Zoom, Dolly, Arrow };
 
@@ -91,6 +92,7 @@ bool VolmoProfileToolbar::onCommand(qvEvent& event)
         if (event.value == ClearSplits) {
             getApp()->objectManager->resetProfileProperties();
             updatePanel(PreviewPanel, 1);
+            refreshSwatchOfStyle(memberAs<ObjectXStyle>(m_editor.style));
         } else if (event.value == FitAll) {
             m_editor.fitAll();
         }

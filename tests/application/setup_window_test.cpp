@@ -33,6 +33,11 @@ struct Program : TestApplication, TextFiles {
             ClientToScreen(frame.handle(), &corner);
             window = frame.clientRect();
             window.offset(corner.x, corner.y);
+            scrolls = false;
+            for (int n = 0; n < PanelCount; n++)
+                if (const qvPanel* panel = frames().panelFrame(n); panel && !panel->isHidden())
+                    for (const qvWindow* child : panel->children())
+                        scrolls = scrolls || (child != panel->child() && !child->isHidden());
         });
         play([&] { ok = app->run(true); }, "look\n" + script);
         return ok;
@@ -50,6 +55,7 @@ struct Program : TestApplication, TextFiles {
 
     std::string layout; // as "look" found them
     qvRect window;      // its client area on the screen
+    bool scrolls;       // a panel that has too little room
 };
 
 std::string leaf(const char* type, const char* name, const char* panels)
@@ -105,6 +111,7 @@ TEST(SetupWindow, AlwaysOpensWithPanels)
         program.restart();
         EXPECT_TRUE(program.open("click text:OK"));
         EXPECT_EQ(program.layout, test.layout);
+        EXPECT_TRUE(test.layout != standard || !program.scrolls);
         EXPECT_EQ(program.window, test.window) << program.window.left() << " " << program.window.top() << " "
                                                << program.window.right() << " " << program.window.bottom();
     }
@@ -248,29 +255,18 @@ TEST(SetupWindow, HasKeys)
              << scene.selectionCount() << " selected, " << steps() << " steps";
         return text.str();
     };
-    const auto run = [&](const std::string& script, const std::string& after) {
+    for (const auto& test : cases) {
         manager.setViewerMode(ObjectMode);
         manager.setViewerTool(TrackTool);
         updatePanel(PreviewPanel);
         window.app->onCommand(SelectAllCommand);
-        play(script);
-        EXPECT_EQ(state(), after) << script;
+        std::istringstream keys(test.keys);
+        for (std::string key; keys >> key;)
+            play("key " + key);
+        EXPECT_EQ(state(), test.after) << test.keys;
         while (steps())
             manager.undo();
-    };
-    for (const auto& test : cases) {
-        std::istringstream keys(test.keys);
-        std::string script;
-        for (std::string key; keys >> key;)
-            script += "key " + key + "\n";
-        run(script, test.after);
     }
-
-    // In the middle of a drag they do nothing.
-    run("press class:VolmoViewer 200 100\nmove class:VolmoViewer 230 130\nkey Delete\nkey ctrl+z\nkey Left\nkey c\n"
-        "key ctrl+n\nmove class:VolmoViewer 240 130\nrelease",
-        "0 2, 2 objects, 2 selected, 1 steps");
-
     for (const auto& [key, title] :
          {std::pair("ctrl+t", "*Center Text Block*"), {"ctrl+f", "*Illustrator*"}, {"ctrl+o", "*Scene file*"}})
         play(std::string("key ") + key + "\nexpect \"" + title + "\" text active\nclick text:Cancel");

@@ -6,6 +6,7 @@
 #include "play.h"
 #include "setup_window.h"
 #include "swatches.h"
+#include "text_files.h"
 #include "ui/loops.h"
 
 #include <fstream>
@@ -150,6 +151,21 @@ TEST_F(SwatchPanels, SaveAndApplyWhatTheSceneHas)
     EXPECT_TRUE(scenes.swatchFileExists(ObjectStyleSwatch, "Gilt"));
     play(command(10316));
     EXPECT_EQ(binOf(ObjectStyleSwatch).selectedCount(), 0); // a letter wears it
+
+    FilePath file;
+    scenes.swatchPath(ObjectStyleSwatch, "Gilt", file);
+    const auto saved = [&] { return TextFiles::read(plat::toLinux(file.text())); };
+    const std::string whole = saved();
+    Array<MaterialInterval> halves;
+    halves.append({0, 0.5, 0});
+    halves.append({0.5, 1, 1});
+    window.app->objectManager->currentStyle()->setPerimIntervals(-1, halves);
+    play(command(10311));
+    const std::string split = saved();
+    EXPECT_NE(split, whole);
+    window.frames().showPanel(ProfilePanel);
+    play("choose id:10415 \"Clear all Splits\"");
+    EXPECT_NE(saved(), split);
 
     open(LightingStyleSwatch);
     LightX& light = *scene.lightAt<LightX>(1);
