@@ -1,6 +1,5 @@
 #include "panels/animation_panel.h"
 
-#include "anim/anim_globals.h"
 #include "anim/anim_pose.h"
 #include "anim/anim_transition.h"
 #include "app/app.h"
@@ -10,6 +9,7 @@
 #include "panels/animation_layout.h"
 #include "panels/pose_settings.h"
 #include "panels/segment_groups.h"
+#include "panels/time_fields.h"
 #include "panels/transition_settings.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
@@ -20,7 +20,6 @@
 #include "views/track_row.h"
 
 #include <algorithm>
-#include <cctype>
 
 using Tracks = VolmoTrackManager;
 
@@ -202,17 +201,15 @@ void VolmoAnimControlPanel::showSegment()
 void VolmoAnimControlPanel::showSegmentTimes()
 {
     const AnimTrackSegment* const shown = segment();
-    const auto text = [&](int frame) {
-        const AnimGlobals& time = *currentScene()->animGlobals();
-        char code[32];
-        if (time.displayAsFrames())
-            return std::to_string(frame);
-        time.frameToTimecode(frame, code, true);
-        return std::string(code);
-    };
     Controls& controls = m_panes[MainPane]->controls;
-    controls.showText(FirstFrame, shown ? text(shown->frameStart).c_str() : "");
-    controls.showText(LastFrame, shown ? text(shown->lastFrame()).c_str() : "");
+    const auto show = [&](int id, int frame) {
+        if (shown)
+            showFrames(*controls.find<qvEditField>(id), frame);
+        else
+            controls.showText(id, "");
+    };
+    show(FirstFrame, shown ? shown->frameStart : 0);
+    show(LastFrame, shown ? shown->lastFrame() : 0);
 }
 
 void VolmoAnimControlPanel::rebuildPresetMenus()
@@ -355,12 +352,11 @@ void VolmoAnimControlPanel::setTime(Controls& controls, const qvEvent& event)
 {
     int index;
     VolmoTrackControl& row = *tracks().currentSegment(nullptr, &index);
-    const std::string text = controls.text(event.controlId);
     const bool isStart = event.controlId == FirstFrame;
     const AnimTrackSegment& edited = *row.track.segment(index);
     const int before = isStart ? edited.frameStart : edited.lastFrame();
-    const int frame = std::clamp(currentScene()->animGlobals()->timecodeToFrame(text.c_str()), 0, Tracks::frameLimit);
-    if (controls.isEntered(event) && std::any_of(text.begin(), text.end(), isdigit) && frame != before) {
+    const int frame = typedFrames(*controls.find<qvEditField>(event.controlId)).value_or(before);
+    if (controls.isEntered(event) && frame != before) {
         recordUndo();
         if (isStart)
             tracks().setSegmentStart(&row, index, frame);
@@ -372,7 +368,7 @@ void VolmoAnimControlPanel::setTime(Controls& controls, const qvEvent& event)
     showSegmentTimes();
 }
 
-// Of all rows. `change` gets the row and the index of the segment.
+// Of all rows
 template <class Segment, class Change>
 static void changeSelected(Change change)
 {

@@ -5,15 +5,14 @@
 #include "app/ui_strings.h"
 #include "managers/scene_manager.h"
 #include "managers/undo.h"
+#include "panels/time_fields.h"
 #include "panels/timeline_commands.h"
 #include "render/scene_renderer.h"
 #include "scene/scene.h"
 #include "views/animation_colors.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cmath>
-#include <cstring>
 
 using namespace kit;
 
@@ -133,19 +132,6 @@ void VolmoAnimTimelinePanel::onSize()
 
 // ---- What the scene says
 
-// A text that is being typed stays.
-static void showFrames(qvEditField& field, int frames)
-{
-    char text[64], present[64];
-    if (times().displayAsFrames())
-        std::snprintf(text, sizeof text, "%d", frames);
-    else
-        times().frameToTimecode(frames, text, true);
-    field.getText(present, sizeof present);
-    if (!std::strcmp(present, field.savedText()) && std::strcmp(present, text))
-        field.setText(text);
-}
-
 void VolmoAnimTimelinePanel::showTexts()
 {
     const AnimGlobals& time = times();
@@ -235,16 +221,6 @@ void VolmoAnimTimelinePanel::goToCurrentSegmentStart()
 {
     if (const VolmoTrackSegmentControl* segment = tracks().currentSelectedSegmentControl())
         setCurrentFrame(segment->segment->frameStart);
-}
-
-// None without a digit
-static std::optional<int> typedFrames(const qvEditField& field)
-{
-    char text[64];
-    field.getText(text, sizeof text);
-    if (!std::strpbrk(text, "0123456789"))
-        return std::nullopt;
-    return std::clamp(times().timecodeToFrame(text), 0, VolmoTrackManager::frameLimit);
 }
 
 void VolmoAnimTimelinePanel::typeTime()
