@@ -1,0 +1,121 @@
+// What tracks say about their objects, and what keeps every object on its track.
+#include "anim/anim_globals.h"
+#include "anim/anim_track.h"
+#include "application.h"
+#include "managers/object_manager.h"
+#include "play.h"
+#include "scene/object.h"
+#include "scene/scene.h"
+
+#include <gtest/gtest.h>
+
+class Tracks : public testing::Test
+{
+protected:
+    Object& newSolid()
+    {
+        application.app->objectManager->createPrimitive(nullptr, true);
+        return *scene.objectAt(scene.objectCount() - 1);
+    }
+
+    TestApplication application;
+    SceneX& scene = application.scene();
+    VolmoTrackManager& tracks = *application.app->trackManager;
+};
+
+TEST_F(Tracks, HideTheirObjects)
+{
+    Object &object = newSolid(), &other = newSolid();
+    AnimTrack &track = *tracks.trackOfObject(&object), &otherTrack = *tracks.trackOfObject(&other);
+    enum { On, Off, Ghost };
+    const struct {
+        int vis, solo, otherSolo;
+        bool shown, renderable;
+    } cases[] = {
+        {On, Off, Off, true, true},   {Off, Off, Off, false, false}, {On, On, Off, true, true},
+        {On, Off, On, false, false},  {On, Off, Ghost, true, false}, {On, Ghost, On, true, true},
+        {Off, On, Off, false, false},
+    };
+    for (const auto& c : cases) {
+        track.vis = c.vis;
+        track.solo = c.solo;
+        otherTrack.solo = c.otherSolo;
+        tracks.applyTrackVisibility();
+        const std::string what =
+            std::to_string(c.vis) + " " + std::to_string(c.solo) + " " + std::to_string(c.otherSolo);
+        EXPECT_EQ(tracks.isObjectShown(&object), c.shown) << what;
+        EXPECT_EQ(tracks.isObjectRenderable(&object), c.renderable) << what;
+        EXPECT_EQ(object.isVisible(), c.renderable) << what;
+    }
+    track.vis = track.lock = On;
+    EXPECT_FALSE(tracks.objectSelectable(&object));
+    EXPECT_TRUE(tracks.objectSelectable(&other));
+}
+
+TEST_F(Tracks, BeginWithAPoseOfOneSecond)
+{
+    const struct {
+        int start, end;
+        float rate;
+        int first, last;
+    } cases[] = {{0, 300, 24, 0, 23}, {0, 10, 24, 0, 10}, {50, 300, 30, 50, 79}};
+    for (const auto& c : cases) {
+        scene.animGlobals()->setFrameStart(c.start);
+        scene.animGlobals()->setFrameEnd(c.end);
+        scene.animGlobals()->setFramesPerSecond(c.rate);
+        const AnimTrackSegment& pose = *tracks.trackOfObject(&newSolid())->segment(0);
+        EXPECT_EQ(pose.frameStart, c.first);
+        EXPECT_EQ(pose.lastFrame(), c.last);
+    }
+    tracks.setCurrentTime(-5); // without a timeline frames stay in the range
+    EXPECT_EQ(tracks.currentFrame(), 50);
+}
+
+// Edits hold at poses. Between them the user is told why not, once.
+TEST_F(Tracks, TakeUpEditsAtPoses)
+{
+    Object &object = newSolid(), &other = newSolid();
+    for (Object* each : {&object, &other}) {
+        AnimTrack& track = *tracks.trackOfObject(each);
+        Array<SceneMember*> held;
+        held.append(each);
+        track.insertSegment(held, Array<SceneMember*>(), PoseSegment, 60, 89);
+        track.insertSegment(held, Array<SceneMember*>(), TransitionSegment, 30, 59);
+        scene.addToSelection(each, true);
+    }
+    const auto moveAt = [&](int frame) {
+        tracks.setCurrentTime(frame);
+        object.transform().setTranslation({100, 0, 0});
+        application.finishMove();
+        return object.transform().translation().x;
+    };
+    EXPECT_EQ(moveAt(60), 100);
+    double x = 0;
+    play([&] { x = moveAt(45); }, "expect \"*can only be adjusted at Poses*\" text active\nanswer OK");
+    EXPECT_NEAR(x, 50, 5);
+    tracks.setCurrentTime(0);
+    EXPECT_EQ(object.transform().translation().x, 0);
+    EXPECT_EQ(moveAt(200), 100); // the last pose holds
+}
+
+// Scenes may come without tracks, or with damaged ones.
+TEST_F(Tracks, AreMendedWhenASceneIsRead)
+{
+    Object &object = newSolid(), &other = newSolid();
+    Array<SceneMember*> both;
+    both.append(&object);
+    both.append(&other);
+    auto* damaged = new AnimTrack(&scene, "damaged");
+    damaged->setAssociatedObjects(both);
+    scene.deleteMember(tracks.trackOfObject(&other));
+    delete &other; // without a word to the tracks
+    Object& orphan = newSolid();
+    scene.deleteMember(tracks.trackOfObject(&orphan));
+    play([&] { tracks.checkTracksOnLoad(); },
+         "expect \"*Empty object slot in Animation Track 'damaged'*\" text active\nanswer OK\n"
+         "expect \"*Double-found object 'Primitive.1' in Animation Track 'damaged'*\" text active\nanswer OK");
+    EXPECT_EQ(tracks.trackOfObject(&object), damaged);
+    EXPECT_EQ(damaged->associatedCount(), 1);
+    ASSERT_TRUE(tracks.trackOfObject(&orphan));
+    EXPECT_TRUE(tracks.isAnimated(&orphan));
+}
