@@ -2,7 +2,6 @@
 
 #include "app/app.h"
 #include "app/menu_commands.h"
-#include "managers/object_manager.h"
 #include "managers/panel_calls.h"
 #include "managers/scene_manager.h"
 #include "ui/loops.h"
@@ -26,6 +25,14 @@ enum Key {
 };
 
 constexpr LPARAM repeated = 1 << 30; // of a key that is held
+
+// With Ctrl, as the menus show them
+constexpr struct {
+    char key;
+    int command;
+} shortcuts[] = {{'n', NewSceneCommand},   {'o', OpenSceneCommand},       {'z', UndoCommand},
+                 {'y', RedoCommand},       {'d', DuplicateCommand},       {'a', SelectAllCommand},
+                 {'t', CreateTextCommand}, {'f', OpenIllustratorCommand}, {'p', CreatePrimitiveCommand}};
 
 }
 
@@ -51,41 +58,26 @@ bool VolmoFrameWindow::onKeyUp(qvEvent& event)
 
 void VolmoFrameWindow::controlKeyDown(const qvEvent& event)
 {
-    QuorvaneApp& app = *getApp();
-    int digit = event.keyCode - (event.keyCode >= FirstControlDigit ? int(FirstControlDigit) : '0');
+    const int digit = event.keyCode - (event.keyCode >= FirstControlDigit ? int(FirstControlDigit) : '0');
     if (digit >= 1 && digit <= 9) {
         sendCommand(499 + digit); // the buttons of the workspaces
         return;
     }
-    switch (event.keyCode < 128 ? std::tolower(event.keyCode) : event.keyCode) {
-    case Enter:
-    case ControlEnter:
+    if (event.keyCode == Enter || event.keyCode == ControlEnter) {
         sendCommand(0); // OK
         return;
-    case 'a':
-        return app.onCommand(SelectAllCommand);
-    case 'd':
-        return app.onCommand(DuplicateCommand);
-    case 'f':
-        app.objectManager->openIllustratorFile(true, 0, false, nullptr);
-        return;
-    case 'm':
-        return;
-    case 'n':
-        return app.onCommand(NewSceneCommand);
-    case 'o':
-        return app.onCommand(OpenSceneCommand);
-    case 'p':
-        app.objectManager->createPrimitive(currentScene(), true);
-        return;
-    case 't':
-        return app.objectManager->editText(nullptr);
-    case 'y':
-        return app.onCommand(RedoCommand);
-    case 'z':
-        return app.onCommand(event.shift ? RedoCommand : UndoCommand);
     }
-    plainKeyDown(event);
+    const int key = event.keyCode < 128 ? std::tolower(event.keyCode) : event.keyCode;
+    for (const auto& shortcut : shortcuts) {
+        if (shortcut.key != key)
+            continue;
+        const int command = key == 'z' && event.shift ? int(RedoCommand) : shortcut.command;
+        if (!(event.second & repeated) || command == UndoCommand || command == RedoCommand) // or a copy after the other
+            getApp()->onCommand(command);
+        return;
+    }
+    if (key != 'm') // would choose a tool
+        plainKeyDown(event);
 }
 
 void VolmoFrameWindow::plainKeyDown(const qvEvent& event)

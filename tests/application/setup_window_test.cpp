@@ -234,6 +234,7 @@ TEST(SetupWindow, HasKeys)
         {"Delete ctrl+z ctrl+y", "0 2, 0 objects, 0 selected, 1 steps"},
         {"Delete ctrl+z ctrl+shift+z", "0 2, 0 objects, 0 selected, 1 steps"},
         {"ctrl+d", "0 2, 4 objects, 2 selected, 1 steps"},
+        {"hold-Ctrl hold-d hold-d hold-d let-d let-Ctrl", "0 2, 4 objects, 2 selected, 1 steps"},
         {"ctrl+p", "0 2, 3 objects, 1 selected, 1 steps"},
         {"Left", "0 2, 2 objects, 2 selected, 1 steps"},
         {"shift+Up Down", "0 2, 2 objects, 2 selected, 2 steps"},
@@ -262,7 +263,9 @@ TEST(SetupWindow, HasKeys)
         window.app->onCommand(SelectAllCommand);
         std::istringstream keys(test.keys);
         for (std::string key; keys >> key;)
-            play("key " + key);
+            play(key.starts_with("hold-")  ? "hold " + key.substr(5)
+                 : key.starts_with("let-") ? "let " + key.substr(4)
+                                           : "key " + key);
         EXPECT_EQ(state(), test.after) << test.keys;
         while (steps())
             manager.undo();
