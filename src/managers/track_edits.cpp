@@ -54,6 +54,13 @@ static bool tellWhyNot(bool isCameraEdit)
     return false;
 }
 
+static void storeHomes(AnimTrack& track, const Members& members, const Array<Transform>* transforms)
+{
+    for (int i = 0; i < members.count(); i++)
+        if (auto* node = dynamic_cast<DAGNode*>(members[i]))
+            track.storeTransform(node, transforms ? (*transforms)[i] : node->transform(), true);
+}
+
 void VolmoTrackManager::checkEditAtPose(bool camera, bool objects, bool allMembers, const Members* members,
                                         const Array<Transform>* transforms, bool warn)
 {
@@ -86,9 +93,9 @@ void VolmoTrackManager::checkEditAtPose(bool camera, bool objects, bool allMembe
         if (!isEdited(*track))
             continue;
         const int s = segmentFor(*track, frame);
-        if (s < 0)
-            continue;
-        if (track->segment(s)->segmentKind() == PoseSegment) {
+        if (s < 0) // nothing but their homes tells where the objects belong
+            storeHomes(*track, stored, transforms);
+        else if (track->segment(s)->segmentKind() == PoseSegment) {
             const bool ofCamera = track->trackType == AnimTrack::CameraTrack;
             static_cast<AnimPose*>(track->segment(s))
                 ->storePlacements(frame, ofCamera ? scene->members(CameraMember) : stored,

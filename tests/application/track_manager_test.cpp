@@ -2,6 +2,9 @@
 #include "anim/anim_globals.h"
 #include "anim/anim_track.h"
 #include "application.h"
+#include "managers/camera_manager.h"
+#include "managers/default_scene.h"
+#include "managers/member_names.h"
 #include "managers/object_manager.h"
 #include "play.h"
 #include "scene/object.h"
@@ -96,6 +99,55 @@ TEST_F(Tracks, TakeUpEditsAtPoses)
     tracks.setCurrentTime(0);
     EXPECT_EQ(object.transform().translation().x, 0);
     EXPECT_EQ(moveAt(200), 100); // the last pose holds
+
+    AnimTrack& track = *tracks.trackOfObject(&object);
+    track.segments.clear();
+    object.transform().setTranslation({33, 0, 0});
+    application.finishMove();
+    Array<SceneMember*> held;
+    held.append(&object);
+    track.insertSegment(held, Array<SceneMember*>(), PoseSegment, 0, 29);
+    tracks.setCurrentTime(0);
+    EXPECT_EQ(object.transform().translation().x, 33);
+}
+
+// Objects go with the groups that the user puts them into.
+TEST_F(Tracks, FollowGroups)
+{
+    char name[256];
+    groupTagName(2, name);
+    Group& group = *new Group(&scene, name);
+    Object& object = newSolid();
+    application.app->objectManager->putIntoGroup(2, &object, false, true);
+    group.transform().setTranslation({100, 0, 0});
+    scene.select(&group);
+    application.finishMove();
+    tracks.setCurrentTime(20);
+    EXPECT_EQ(object.worldMatrix().translation().x, 100);
+    scene.select(&object);
+    object.transform().setTranslation({7, 0, 0});
+    application.finishMove();
+    group.transform().setTranslation({200, 0, 0});
+    tracks.setCurrentTime(0);
+    EXPECT_EQ(object.worldMatrix().translation().x, 207);
+}
+
+TEST_F(Tracks, KeepTheViewOfACameraTrack)
+{
+    newSolid();
+    CameraX& camera = *scene.cameraAt(0);
+    tracks.addTrack("Camera Track", Array<SceneMember*>(), AnimTrack::CameraTrack);
+    EXPECT_EQ(scene.trackAt(0)->trackType, AnimTrack::CameraTrack);
+    const Vec3 before = camera.getEye();
+    application.app->cameraManager->applyViewPreset(TopView, true);
+    tracks.checkEditAtPose(true, false, false, nullptr, nullptr, true);
+    const Vec3 chosen = camera.getEye();
+    EXPECT_GT(length(chosen - before), 1);
+    tracks.setCurrentTime(10);
+    EXPECT_LT(length(camera.getEye() - chosen), 1e-6);
+    application.app->sceneManager->undo();
+    tracks.setCurrentTime(0);
+    EXPECT_LT(length(camera.getEye() - before), 1e-6);
 }
 
 // Scenes may come without tracks, or with damaged ones.
