@@ -185,8 +185,11 @@ void VolmoSceneManager::readStartupFiles(bool makeScene, bool dropTextures)
     }
     for (int type : {FrameHost::System, FrameHost::User, FrameHost::Button})
         app.frameManager->readWorkspaces(type);
-    if (currentScene)
+    if (currentScene) {
         currentScene->setName("Untitled");
+        AnimGlobals& time = *currentScene->animGlobals(); // the preferences tell where the last document was left
+        time.setCurrFrame(time.frameStart());
+    }
     if (isFirstStart && !savePrefs())
         deleteFileOrFolder(startup.path());
 }

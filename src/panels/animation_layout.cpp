@@ -38,6 +38,27 @@ void addAnimationPanels(qvFrameTree& tree, bool advanced)
         place->panelIds.push_back(ForcesPanel);
 }
 
+// Whether a workspace shows nothing but animation panels here
+static bool isAnimationOnly(const qvFrameTreeNode& node)
+{
+    if (node.direction != qvFrameTreeNode::Leaf)
+        return isAnimationOnly(*node.first) && isAnimationOnly(*node.second);
+    return std::all_of(node.panelIds.begin(), node.panelIds.end(), [](int panel) {
+        return panel == TimelinePanel || panel == AnimationControlPanel || panel == ForcesPanel;
+    });
+}
+
+void removeBottomBand(qvFrameTree& tree)
+{
+    qvFrameTreeNode& root = *tree.root;
+    if (root.direction != qvFrameTreeNode::TopToBottom || !isAnimationOnly(*root.second))
+        return;
+    const qvRect area = root.area;
+    const std::unique_ptr<qvFrameTreeNode> above = std::move(root.first);
+    root = std::move(*above);
+    root.place(area, qvFrameTreeNode::Scale);
+}
+
 void growBottomBand(qvFrameTree& tree, int more)
 {
     if (!tree.root || tree.root->direction != qvFrameTreeNode::TopToBottom ||

@@ -74,11 +74,12 @@ void VolmoFrameManager::applyCurrentWorkspace()
         std::vector<int>& tabs = m_currentTree->root->panelIds;
         std::swap(tabs[0], tabs[PreviewPanel]); // the first one is in front
     }
-    if (panel(TimelinePanel) && panel(AnimationControlPanel) && !lists(TimelinePanel) &&
-        !lists(AnimationControlPanel)) {
-        m_currentTree->layout(frameWindow->rootRect());
+    m_currentTree->layout(frameWindow->rootRect());
+    if (!panel(TimelinePanel) && !panel(AnimationControlPanel))
+        removeBottomBand(*m_currentTree);
+    else if (panel(TimelinePanel) && panel(AnimationControlPanel) && !lists(TimelinePanel) &&
+             !lists(AnimationControlPanel))
         addAnimationPanels(*m_currentTree, getApp()->sceneManager->animationWindowAdvanced());
-    }
     applyWorkspace(m_currentTree.get());
     frameWindow->buildWorkspaceMenu();
 }

@@ -1,5 +1,6 @@
 // The scene document as text, in files and in memory: what is saved comes back, and no failure costs the scene.
 #include "../tools/typed_text.h"
+#include "anim/anim_globals.h"
 #include "anim/flag_cluster.h"
 #include "anim/show_frame.h"
 #include "app/prefs.h"
@@ -369,6 +370,8 @@ TEST_F(Document, PreferencesOutliveTheScene)
     for (const char* name : {"a.qvp", "b.qvp"})
         ASSERT_EQ(save(name), 0);
     prefs.defaultGroup = 4;
+    scene().animGlobals()->setFramesPerSecond(25);
+    scene().animGlobals()->setCurrFrame(70);
     const std::string before = text();
     ASSERT_EQ(manager.savePrefs(), 0);
     EXPECT_EQ(text(), before); // nothing is purged, no save flag is lost
@@ -376,6 +379,8 @@ TEST_F(Document, PreferencesOutliveTheScene)
     prefs.defaultGroup = 1;
     EXPECT_EQ(manager.loadScene(nullptr, false, false, false, true), 0);
     EXPECT_EQ(prefs.defaultGroup, 4);
+    EXPECT_EQ(scene().animGlobals()->framesPerSecond(), 25);
+    EXPECT_EQ(scene().animGlobals()->currFrame(), 0);
     ASSERT_EQ(prefs.recentProjectCount(), 2);
     EXPECT_EQ(prefs.recentProject(0).text(), application.path("b.qvp"));
     EXPECT_EQ(scene().objectCount(), 0);
