@@ -34,11 +34,12 @@ static void visitNodes(qvFrameTreeNode& node, const std::function<void(qvFrameTr
 
 qvFrameTree::DockPlace qvFrameTree::findPlace(const qvRect& wanted, int contentWidth, int contentHeight) const
 {
+    constexpr double same = 0.02; // stored places are rounded, and windows change their sizes
     DockPlace best{nullptr};
     double most = 0;
     const auto consider = [&](const DockPlace& place, const qvRect& area) {
         const double found = agreement(area, wanted);
-        if (best.node && found <= most)
+        if (best.node && found <= most + same)
             return;
         best = place;
         most = found;

@@ -9,6 +9,8 @@
 #include "setup_window.h"
 #include "text_files.h"
 
+#include <cstring>
+
 namespace fs = std::filesystem;
 
 namespace
@@ -58,6 +60,10 @@ struct Program : TestApplication, TextFiles {
     bool scrolls;       // a panel that has too little room
 };
 
+// The layout that the program comes with
+const char prefsFile[] = TEST_DATA "/../resources/support/Quorvane VMRX Prefs";
+const char standard[] = "((1* / (12* | (7* / 8* 5 11 10))) | (4* 0 / 6* 9))";
+
 std::string leaf(const char* type, const char* name, const char* panels)
 {
     return std::string("begin qvFrameTree\nName \"") + name + "\"\nTreeType \"" + type +
@@ -75,8 +81,7 @@ std::string manager(const std::string& lines)
 TEST(SetupWindow, AlwaysOpensWithPanels)
 {
     const std::string all = "1* 0 4 5 6 7 8 9 10 11 12", profiles = leaf("Current", "Current", "Panel 12\n"),
-                      shipped = Program::read(TEST_DATA "/../resources/support/Quorvane VMRX Prefs");
-    const std::string standard = "((1* / (12* | (7* / 8* 5 11 10))) | (4* 0 / 6* 9))";
+                      shipped = Program::read(prefsFile);
     const qvRect usual{25, 25, 1130, 849};
     const struct {
         const char *what, *screen;
@@ -209,6 +214,30 @@ TEST(SetupWindow, ProjectsBringTheirLayout)
     program.open("click text:OK");
     EXPECT_EQ(program.layout, "12*");
     EXPECT_EQ(program.window, qvRect(100, 50, 900, 650));
+}
+
+TEST(SetupWindow, ClosedPanelsComeBackToTheirPlaces)
+{
+    const struct {
+        const char *panel, *layout;
+    } cases[] = {{"Output Settings", "((1* / (12* | (7* / 8* 5 11 10))) | (4 0* / 6* 9))"},
+                 {"3D Preview", standard},
+                 {"Light Editor", "((1* / (12* | (7* / 8* 5 11 10))) | (4* 0 / 6 9*))"},
+                 {"Profile Viewer", standard},
+                 {"Material Palette", standard}};
+    Program program;
+    for (const auto& [panel, layout] : cases) {
+        const std::string toggle = std::string("choose id:4000 \"") + panel + "\"\n";
+        program.put("Prefs", Program::read(prefsFile));
+        program.restart();
+        program.open(toggle + "look\nclick text:OK");
+        if (program.layout.size() == std::strlen(layout)) // it was a tab behind another one
+            program.open(toggle + "look\nclick text:OK");
+        EXPECT_LT(program.layout.size(), std::strlen(layout)) << panel;
+        program.restart();
+        program.open(toggle + "look\nclick text:OK");
+        EXPECT_EQ(program.layout, layout) << panel;
+    }
 }
 
 TEST(SetupWindow, HasKeys)
