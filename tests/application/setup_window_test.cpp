@@ -179,19 +179,20 @@ TEST(SetupWindow, WorkspacesOutliveTheProgram)
 TEST(SetupWindow, FullDiskLeavesTheOldFiles)
 {
     Program program;
-    program.open("click text:OK");
-    program.frames().writeWorkspaces(FrameHost::User);
+    const std::string save = "choose id:12345 9 5 \"Save User Workspace...\"\nkey Enter\n"; // under the proposed name
+    program.open(save + "click text:OK");
     const std::string prefs = Program::read(program.file("Prefs")),
                       user = Program::read(program.file("User Workspaces"));
+    EXPECT_NE(prefs, "");
+    EXPECT_NE(user, "");
     {
         const FullDisk disk;
-        const std::string notSaved = "\nexpect \"*Settings may not be saved properly.*\" last box\n";
-        program.open("choose id:12345 9 5 \"Save User Workspace...\"\nkey Enter\nanswer OK" + notSaved +
-                     "answer OK\nclick text:OK" + notSaved);
+        const std::string notSaved = "expect \"*Settings may not be saved properly.*\" last box\n";
+        program.open(save + "answer OK\n" + notSaved + "answer OK\nclick text:OK\n" + notSaved);
     }
     EXPECT_EQ(Program::read(program.file("Prefs")), prefs);
     EXPECT_EQ(Program::read(program.file("User Workspaces")), user);
-    EXPECT_TRUE(program.frames().workspace(FrameHost::User, 0)); // it can still be saved later
+    EXPECT_TRUE(program.frames().workspace(FrameHost::User, 1)); // it can still be saved later
 }
 
 // Cancel brings the old scene back; the layout stays as the user has left it.
