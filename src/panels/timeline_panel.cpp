@@ -2,7 +2,6 @@
 
 #include "anim/anim_globals.h"
 #include "app/app.h"
-#include "app/ui_strings.h"
 #include "managers/scene_manager.h"
 #include "managers/undo.h"
 #include "panels/time_fields.h"
@@ -12,7 +11,6 @@
 #include "views/animation_colors.h"
 
 #include <algorithm>
-#include <cmath>
 
 using namespace kit;
 

@@ -3,7 +3,6 @@
 #include "anim/anim_globals.h"
 #include "app/app.h"
 #include "managers/member_names.h"
-#include "managers/panel_calls.h"
 #include "managers/undo.h"
 #include "scene/scene.h"
 
@@ -313,7 +312,6 @@ void VolmoMultiTrackControl::rename(AnimTrack& track, const char* name)
     }
     recordUndoRename(track.scene(), track.name(), clean);
     track.rename(clean);
-    updatePanel(TimelinePanel); // its menus hold the names
     redrawRows();
 }
 

@@ -1,12 +1,11 @@
 // The timeline in the set-up window: playing, poses, presets, and what can be undone.
 #include "panels/timeline_panel.h"
 
-#include "anim/anim_pose.h"
-#include "anim/anim_transition.h"
 #include "../tools/typed_text.h"
 #include "app/prefs.h"
 #include "managers/undo.h"
 #include "member_text.h"
+#include "panels/animation_layout.h"
 #include "play.h"
 #include "setup_window.h"
 #include "text_files.h"
@@ -45,6 +44,36 @@ protected:
 };
 
 enum CommandId { AddPose = 10047, PlayAll = 10080 };
+
+// ---- Layout
+
+TEST(AnimationLayout, ShowsFiveRowsAndAllControls)
+{
+    const auto leafOf = [](const qvFrameTree& tree, int panel) {
+        qvFrameTreeNode* found = nullptr;
+        tree.forEachLeaf([&](qvFrameTreeNode& leaf) {
+            if (std::count(leaf.panelIds.begin(), leaf.panelIds.end(), panel))
+                found = &leaf;
+        });
+        return found;
+    };
+    for (const qvRect& window : {qvRect(4, 4, 1236, 881), qvRect(4, 4, 1856, 931)})
+        for (const bool advanced : {false, true}) {
+            qvFrameTree tree;
+            tree.initDetached(1, window);
+            tree.insert(*tree.root, DockSide::Right, 0.3).panelIds = {LightPanel};
+            addAnimationPanels(tree, advanced);
+            const qvRect &timeline = leafOf(tree, TimelinePanel)->area,
+                         &controls = leafOf(tree, AnimationControlPanel)->area;
+            EXPECT_EQ(timeline.height(), 209 + 24);
+            EXPECT_EQ(controls.height(), (advanced ? 236 : 71) + 24);
+            EXPECT_EQ(timeline.bottom(), controls.top());
+            EXPECT_EQ(leafOf(tree, ForcesPanel), leafOf(tree, LightPanel));
+            growBottomBand(tree, advanced ? -165 : 165);
+            EXPECT_EQ(timeline.height(), 209 + 24);
+            EXPECT_EQ(controls.height(), (advanced ? 71 : 236) + 24);
+        }
+}
 
 // ---- Playback
 
