@@ -37,3 +37,12 @@ inline void expectPicture(const Picture& found, const std::string& name, const s
         savePicture(difference, testing::TempDir() + name + "_difference.png");
     }
 }
+
+// Of any channel of any pixel; 255 when the sizes differ
+inline int greatestDifference(const Picture& a, const Picture& b)
+{
+    int greatest = a.rgba.size() == b.rgba.size() ? 0 : 255;
+    for (size_t i = 0; i < a.rgba.size() && i < b.rgba.size(); i++)
+        greatest = std::max(greatest, std::abs(a.rgba[i] - b.rgba[i]));
+    return greatest;
+}

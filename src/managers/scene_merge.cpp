@@ -79,7 +79,9 @@ bool readSceneBlock(CommandIO& io, SceneX& scene)
         return true;
     if (result && *commandMessage)
         getApp()->showMessage(commandMessage, false);
-    getApp()->showMessage(("Error loading scene data in file:\r  " + path).c_str(), false);
+    getApp()->showMessage(path.empty() ? "The stored scene is damaged. Only a part of it could be read."
+                                       : ("Error loading scene data in file:\r  " + path).c_str(),
+                          false);
     return false;
 }
 

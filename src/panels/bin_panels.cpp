@@ -66,12 +66,13 @@ static void duplicateSelected(SwatchPanel& panel, const qvEvent&)
     panel.update(0);
 }
 
-// Puts a new preset into the next cell, selects it and saves it.
+// Puts a new preset into the next cell, selects it, shows it and saves it.
 static void addPreset(SwatchPanel& panel, VolmoStyle* preset)
 {
     preset = panel.presets().place(preset, StyleList::NextFreeCell, StyleList::NextFreeCell);
     panel.presets().select(preset, false);
     panel.update(0);
+    panel.scrollTo(*preset);
     getApp()->sceneManager->saveSwatchBin(panel.bin.kind, preset, false);
 }
 

@@ -31,14 +31,6 @@ static Picture framed(const Picture& inner, uint8_t level)
     return outer;
 }
 
-static int greatestDifference(const Picture& a, const Picture& b)
-{
-    int greatest = a.rgba.size() == b.rgba.size() ? 0 : 255;
-    for (size_t i = 0; i < a.rgba.size() && i < b.rgba.size(); i++)
-        greatest = std::max(greatest, std::abs(a.rgba[i] - b.rgba[i]));
-    return greatest;
-}
-
 TEST(SampleTitle, StandsInThePhotoInEveryForm)
 {
     const OwnSettings settings;
