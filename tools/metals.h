@@ -3,6 +3,7 @@
 
 #include "app/app.h"
 #include "core/folders.h"
+#include "scene/image_file.h"
 #include "scene/image_map.h"
 #include "scene/material.h"
 #include "scene/scene.h"
@@ -47,4 +48,14 @@ inline MaterialX& addMetal(SceneX& scene, const char* name)
         return material;
     }
     throw std::invalid_argument(name);
+}
+
+// Each user has the photos in a folder of his own. No machine has them here: so they are looked for, and found.
+inline void forgetPhotoPlaces(SceneX& scene)
+{
+    for (int i = 0; i < scene.imageFileCount(); i++) {
+        char name[256];
+        scene.imageFileAt(i)->path().getFileName(name, 255);
+        scene.imageFileAt(i)->setPath((std::string("Z:\\Quorvane Environments\\") + name).c_str());
+    }
 }

@@ -9,6 +9,7 @@
 #include "managers/camera_manager.h"
 #include "managers/default_scene.h"
 #include "managers/text_manager.h"
+#include "metals.h"
 #include "modeling/extrusion_style.h"
 #include "own_settings.h"
 #include "platform/own.h"
@@ -25,20 +26,6 @@
 #include <memory>
 
 static const char font[] = "Liberation Sans Bold";
-
-// Polished gold: it mirrors the picture that the title is put into.
-static MaterialX* makeGold(SceneX& scene)
-{
-    auto* picture = new ImageMap(&scene, "Host Picture");
-    picture->setImagePath("|ExtMapBGMedia");
-    auto* gold = new MaterialX(&scene, "Gold");
-    gold->setDiffuse({0.95f, 0.60f, 0.07f, 1});
-    gold->setSpecular(25, 1);
-    gold->setReflectionMap(picture->name());
-    gold->setReflectivity(0.18);
-    gold->flags |= MaterialX::ReflectionMapFlag;
-    return gold;
-}
 
 static void makeTitle()
 {
@@ -59,7 +46,7 @@ static void makeTitle()
         style->setDepth(30);
         style->setPerimProfile(bevel->name());
     }
-    objects.setPartMaterialOfSelection(0, makeGold(scene)->ref());
+    objects.setPartMaterialOfSelection(0, addMetal(scene, "Gold").ref());
 }
 
 // Invisible, but for the shadows on it
@@ -118,6 +105,7 @@ int main(int argc, char** argv)
             makeTitle();
             makeGround();
             setLights();
+            forgetPhotoPlaces(*currentScene());
         }
         qvFileSpec file(plat::fromLinux(std::filesystem::absolute(argv[isStartup ? 2 : 1]).c_str()).c_str());
         result = getApp()->sceneManager->saveProject(file, false);

@@ -10,7 +10,6 @@
 #include "modeling/extrusion_style.h"
 #include "own_settings.h"
 #include "platform/own.h"
-#include "scene/image_file.h"
 #include "scene/light.h"
 #include "swatch_sheet.h"
 #include "views/light_style.h"
@@ -112,12 +111,7 @@ int main(int argc, char** argv)
     for (const StyleKind& kind : styleKinds)
         for (int i = 0; i < binOf(kind.kind).count(); i++)
             sheet.add(*binOf(kind.kind).at(i));
-    // Each user has the photos in a folder of his own. No machine has them here: so they are looked for, and found.
-    for (int i = 0; i < scene.imageFileCount(); i++) {
-        char name[256];
-        scene.imageFileAt(i)->path().getFileName(name, 255);
-        scene.imageFileAt(i)->setPath((std::string("Z:\\Quorvane Environments\\") + name).c_str());
-    }
+    forgetPhotoPlaces(scene);
     int result = scenes.saveAllSwatchBins();
     fs::remove_all(argv[1]);
     fs::copy(made, argv[1], fs::copy_options::recursive);
