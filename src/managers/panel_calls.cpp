@@ -82,6 +82,12 @@ void redrawSwatches(PanelId panel)
         bin->redrawSwatches();
 }
 
+void showSwatch(VolmoStyle& preset)
+{
+    if (auto* bin = openPanel<SwatchPanel>(styleKindOf(preset.className())->panel))
+        bin->scrollTo(preset);
+}
+
 // ---- 0 Output
 
 void renderPreview()

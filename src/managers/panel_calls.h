@@ -16,9 +16,10 @@ class qvPicture;
 // Kinds of update: 0 everything, 1 only the drawing; of a swatch panel 1 makes the swatches anew.
 void updatePanel(PanelId panel, int kind = 0);
 void sendPanelCommand(PanelId panel, int id, intptr_t value = 0, int type = qvEvent::Other);
-bool panelOpen(PanelId panel);      // it is built, shown or not
-void bringForward(PanelId panel);   // shows it, in front
-void redrawSwatches(PanelId panel); // of a bin
+bool panelOpen(PanelId panel);       // it is built, shown or not
+void bringForward(PanelId panel);    // shows it, in front
+void redrawSwatches(PanelId panel);  // of a bin
+void showSwatch(VolmoStyle& preset); // its bin scrolls there
 
 void panelsTakeScene();  // there is another current scene
 void clearStylePanels(); // the swatch bins are about to be emptied

@@ -61,9 +61,11 @@ static void duplicateSelected(SwatchPanel& panel, const qvEvent&)
     for (int i = 0; i < presets.count(); i++)
         if (presets.at(i)->selection())
             selected.push_back(presets.at(i));
-    for (VolmoStyle* preset : selected)
-        getApp()->sceneManager->saveSwatchBin(panel.bin.kind, presets.addCopy(preset, true), false);
-    panel.update(0);
+    for (VolmoStyle* preset : selected) {
+        VolmoStyle* const copy = presets.addCopy(preset, true);
+        getApp()->sceneManager->saveSwatchBin(panel.bin.kind, copy, false);
+        panel.scrollTo(*copy);
+    }
 }
 
 // Puts a new preset into the next cell, selects it, shows it and saves it.
@@ -71,7 +73,6 @@ static void addPreset(SwatchPanel& panel, VolmoStyle* preset)
 {
     preset = panel.presets().place(preset, StyleList::NextFreeCell, StyleList::NextFreeCell);
     panel.presets().select(preset, false);
-    panel.update(0);
     panel.scrollTo(*preset);
     getApp()->sceneManager->saveSwatchBin(panel.bin.kind, preset, false);
 }

@@ -222,9 +222,8 @@ void VolmoLightPanel::saveToBin()
         return;
     VolmoStyle* const preset =
         getApp()->lightManager->addStyleFor(*saved, StyleList::NextFreeCell, StyleList::NextFreeCell);
-    updatePanel(LightStylePanel);
-    if (preset)
-        getApp()->sceneManager->saveSwatchBin(LightSwatch, preset, false);
+    showSwatch(*preset);
+    getApp()->sceneManager->saveSwatchBin(LightSwatch, preset, false);
 }
 
 void VolmoLightPanel::afterEdit(Edit edit)

@@ -343,7 +343,7 @@ void VolmoMaterialPanel::runCommand(int command)
         if (style()->binRow() >= 0)
             return;
         m_swatch.setStyle(bin().place(style(), StyleList::NextFreeCell, StyleList::NextFreeCell), true);
-        updatePanel(MaterialStylePanel);
+        showSwatch(*style());
         scenes.saveSwatchBin(MaterialSwatch, style(), false);
         return;
     case ClearMap:

@@ -51,6 +51,18 @@ void SwatchPanel::redrawSwatches()
         row.swatch->invalidate();
 }
 
+void SwatchPanel::scrollTo(const VolmoStyle& preset)
+{
+    layOut();
+    const auto shown = std::ranges::find(m_rows, &preset, [](const Row& row) { return row.swatch->style(); });
+    if (shown == m_rows.end())
+        return;
+    const int row = int(shown - m_rows.begin()) / presets().columns();
+    const int wholeRows = std::max(m_pane->clientRect().height() / bin.cellHeight, 1);
+    m_bar->setPosition(std::clamp(m_bar->position(), row - wholeRows + 1, row));
+    layOut();
+}
+
 void SwatchPanel::showTexts(bool on)
 {
     m_showsTexts = on;
@@ -97,7 +109,7 @@ void SwatchPanel::layOut()
     m_pane->setFrame({0, headHeight, paneWidth, height});
     m_bar->setFrame({paneWidth, headHeight, width, height});
 
-    const int columns = columnCount();
+    const int columns = m_showsTexts ? 1 : std::max(paneWidth / bin.cellWidth, 1);
     presets().setColumns(columns); // which may sort them
     std::vector<VolmoStyle*> shown;
     for (int i = 0; i < presets().count(); i++)
@@ -121,22 +133,6 @@ void SwatchPanel::layOut()
         layOutRow(i, *shown[size_t(i)], cell);
     }
     m_pane->invalidate();
-}
-
-int SwatchPanel::columnCount() const
-{
-    return m_showsTexts ? 1 : std::max(m_pane->clientRect().width() / bin.cellWidth, 1);
-}
-
-void SwatchPanel::scrollTo(const VolmoStyle& preset)
-{
-    const auto found = std::ranges::find(m_rows, &preset, [](const Row& row) { return row.swatch->style(); });
-    if (found == m_rows.end())
-        return;
-    const int row = int(found - m_rows.begin()) / columnCount();
-    const int wholeRows = std::max(m_pane->clientRect().height() / bin.cellHeight, 1);
-    m_bar->setPosition(std::clamp(m_bar->position(), row - wholeRows + 1, row));
-    layOut();
 }
 
 static void place(qvWindow& window, const qvRect& frame, bool isSeen)

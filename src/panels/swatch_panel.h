@@ -45,7 +45,7 @@ public:
     bool showsTexts() const { return m_showsTexts; }
     void showTexts(bool on);
     void redrawSwatches();
-    void scrollTo(const VolmoStyle& preset);
+    void scrollTo(const VolmoStyle& preset); // as far as it must to show the whole swatch
 
     using qvPanelChild::refresh;
     void refresh(int) override { update(1); }
@@ -61,7 +61,6 @@ private:
     };
 
     void makeRows(size_t count);
-    int columnCount() const;
     void layOut(); // when it is hidden, that waits for the next paint
     void layOutRow(int i, VolmoStyle& preset, const qvRect& cell);
     Row* rowOfId(int firstId, int id); // null: none

@@ -103,6 +103,10 @@ TEST_F(SwatchPanels, ScrollByRows)
     EXPECT_STREQ(topLeft(), "Lamp6");
     play("drag class:SwatchPanel>id:2 8 40 8 " + bottom);
     EXPECT_STREQ(topLeft(), "Lamp42"); // of 17 rows the last three
+    play("drag class:SwatchPanel>id:2 8 " + bottom +
+         " 8 20\nclick class:SwatchPanel 20 40\nclick class:SwatchPanel>id:1\n"
+         "answer menu=2"); // its copy is the last one
+    EXPECT_STREQ(topLeft(), "Lamp42");
 
     while (bin.count() > 4)
         bin.remove(bin.at(4));
