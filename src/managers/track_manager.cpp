@@ -145,9 +145,9 @@ bool VolmoTrackManager::anyPoseTweaks(const Members& objects) const
 void VolmoTrackManager::selectCurrentSegmentElements()
 {
     AnimTrackSegment* selected = nullptr;
-    for (int i = 0; AnimTrack* track = selected ? nullptr : trackAt(i); i++)
+    for (int i = 0; AnimTrack* track = trackAt(i); i++)
         for (const auto& segment : track->segments)
-            if (segment->selected && !selected)
+            if (segment->selected && (!selected || (segment->current && !selected->current)))
                 selected = segment.get();
     if (!selected)
         return;

@@ -375,10 +375,12 @@ void VolmoTrackManager::rebuildTimelineRows()
             scene->removeMember(track, AnimTrackMember);
             scene->insertMember(track, AnimTrackMember, -1);
         }
+    const int firstVisible = multiTrack->firstVisibleRow(); // the old rows are gone, but not their place
     for (int i = 0; AnimTrack* track = trackAt(i); i++) {
         for (const auto& segment : track->segments)
             segment->ensureGroups();
         multiTrack->addTrackRow(*track);
     }
+    multiTrack->layoutRows(firstVisible);
     recomputeTracks(nullptr);
 }

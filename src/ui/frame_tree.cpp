@@ -50,13 +50,14 @@ void qvFrameTreeNode::place(const qvRect& newArea, RailRule rule)
         return;
     }
     const int from = start(direction), to = end(direction), size = to - from;
+    const int scaled = m_baseSize ? int(int64_t(m_baseSplit) * size / m_baseSize) : split;
     int rail = (rule == Stay ? oldStart : from) + split;
-    if (rule == Scale && m_baseSize)
-        rail = from + int(int64_t(m_baseSplit) * size / m_baseSize);
+    if (rule == Scale)
+        rail = from + scaled;
     rail = std::max(rail, from + first->smallest(direction));
     rail = std::min(rail, to - second->smallest(direction));
     split = std::max(rail, from) - from;
-    if (rule != Scale || !m_baseSize)
+    if (!m_baseSize || (rule != Scale && split != scaled)) // else the old ones are more exact
         m_baseSize = size, m_baseSplit = split;
 
     qvRect before = area, behind = area;

@@ -305,7 +305,7 @@ void VolmoMultiTrackControl::rename(AnimTrack& track, const char* name)
     char clean[256];
     std::snprintf(clean, sizeof clean, "%s", name);
     SceneMember::sanitizeName(clean);
-    if (!std::strcmp(clean, track.name()))
+    if (!*clean || !std::strcmp(clean, track.name()))
         return;
     if (sceneHasName(track.scene(), clean)) {
         return getApp()->showMessage("That name already exists. Please choose another.", false);

@@ -16,7 +16,13 @@ TEST(AnimationLayout, TheBandComesAndGoes)
     const int before = tree.root->split;
 
     addAnimationPanels(tree, false);
-    EXPECT_LT(tree.root->first->split, before);
+    const int above = tree.root->first->split;
+    EXPECT_LT(above, before);
+    for (int i = 0; i < 10; i++) { // more settings, fewer settings
+        growBottomBand(tree, 165);
+        growBottomBand(tree, -165);
+    }
+    EXPECT_EQ(tree.root->first->split, above);
     removeBottomBand(tree);
     EXPECT_EQ(tree.root->first->panelIds, std::vector<int>{PreviewPanel});
     EXPECT_NEAR(tree.root->split, before, 1);

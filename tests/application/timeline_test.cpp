@@ -272,6 +272,17 @@ TEST_F(Timeline, RowsAreDraggedByTheirNames)
     EXPECT_EQ(undoCount(), 2);
 }
 
+TEST_F(Timeline, RowsMadeAnewStayWhereTheyWere)
+{
+    for (int i = 0; i < 20; i++)
+        addTrack(("T" + std::to_string(i)).c_str(), "P0-29");
+    timeline->layoutRows(4);
+    tracks.clearTimelineRows(false);
+    tracks.rebuildTimelineRows(); // as after an undo
+    EXPECT_EQ(timeline->rowCount(), 20);
+    EXPECT_EQ(timeline->firstVisibleRow(), 4);
+}
+
 TEST_F(Timeline, ButtonsAreSweptOver)
 {
     addTrack("Camera Track", "P0-0", AnimTrack::CameraTrack);
@@ -308,6 +319,7 @@ TEST_F(Timeline, NamesAndLabelsAreKept)
         {longName, "click" + at(b, 50), longName.c_str()},
         {"B", "key Enter\nanswer ok", longName.c_str()}, // is taken
         {"Other", "key Escape", longName.c_str()},
+        {"", "key Backspace\nkey Enter", longName.c_str()}, // none at all
     };
     int undos = 0;
     for (const auto& c : names) {
