@@ -49,7 +49,7 @@ void VolmoLightStyle::applyToLight(LightX& target)
 
 void VolmoLightStyle::applyToPreset(VolmoLightStyle& target)
 {
-    if (!target.light())
+    if (!target.light() || &target == this)
         return;
     recordUndoChangeOne(target.light(), true);
     applyToLight(*target.light());

@@ -2,11 +2,13 @@
 #include "../tools/typed_text.h"
 #include "managers/lighting_style_manager.h"
 #include "managers/scene_merge.h"
+#include "managers/undo.h"
 #include "panels/bin_panels.h"
 #include "play.h"
 #include "setup_window.h"
 #include "swatches.h"
 #include "text_files.h"
+#include "ui/frame_tree.h"
 #include "ui/loops.h"
 
 #include <fstream>
@@ -198,6 +200,33 @@ TEST_F(SwatchPanels, LightingsReachTheLightEditor)
     play("expect \"pixel 1*\" pixel class:VolmoLightPanel>id:3 30 30");
     window.app->lightingStyleManager->applyStyle(&dark, &scene);
     play("expect \"pixel 0 0 0\" pixel class:VolmoLightPanel>id:3 30 30");
+}
+
+TEST_F(SwatchPanels, LightsGoBetweenEditorAndBin)
+{
+    addPreset(LightSwatch, "Dim", 0.25);
+    addPreset(LightSwatch, "Bright", 1);
+    auto* both = new qvFrameTree;
+    both->initDetached(1, window.frames().frameWindow->rootRect());
+    both->root->panelIds = {LightPanel};
+    both->insert(*both->root, DockSide::Bottom, 0.4).panelIds = {LightStylePanel};
+    window.frames().setFrameTree(both);
+    window.frames().applyCurrentWorkspace();
+    window.frames().frameWindow->resize(700, 800);
+    const std::string editor = "class:VolmoLightPanel>id:3", bin = "class:SwatchPanel>id:1120";
+    const auto steps = [&] {
+        int undo, redo;
+        getUndoRedoCounts(&window.scene(), undo, redo);
+        return undo;
+    };
+    const int before = steps();
+    play("press " + bin + "0\nmove " + editor + "\nrelease\nwait 600");
+    EXPECT_EQ(window.scene().lightAt(1)->getIntensity(), 0.25);
+    EXPECT_EQ(steps(), before + 1);
+    play("press " + editor + "\nmove " + bin + "1\nrelease\nwait 600\ndouble " + editor);
+    EXPECT_EQ(cells(LightSwatch), "Dim00 Light 101 Bright02");
+    EXPECT_TRUE(scenes.swatchFileExists(LightSwatch, "Light 1"));
+    EXPECT_EQ(steps(), before + 1);
 }
 
 // One image is missing in two swatches.
