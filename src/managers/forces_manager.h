@@ -11,6 +11,7 @@ public:
     double windSpeedAt(double frame) const; // below 0: the constant speed
     // Preset 0 and 1: the constant speed; 2 to 9: gusts up to that frame, the same ones for the same seed.
     void setWindSpeedPreset(int preset, int lastFrame, double framesPerSecond);
+    bool hasGusts() const { return !m_wind.empty(); }
 
     int currentWindSpeedPreset = 1;
     double windSpeed = 11;

@@ -280,6 +280,7 @@ static void deselect(VolmoTrackManager& tracks, VolmoTrackControl& row)
     row.setSelected(false);
     tracks.deselectAllSegments(&row);
     tracks.refreshTracks(&row);
+    updatePanel(AnimationControlPanel);
 }
 
 void VolmoTrackManager::setTrackVisibility(Row* row, int vis)
@@ -305,10 +306,8 @@ void VolmoTrackManager::setTrackLock(Row* row, int lock)
     if (!row)
         return;
     row->track.lock = lock;
-    if (lock != SwitchedOff) {
+    if (lock != SwitchedOff)
         deselect(*this, *row);
-        updatePanel(AnimationControlPanel);
-    }
     showChange(*this);
 }
 

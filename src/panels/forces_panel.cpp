@@ -85,8 +85,8 @@ VolmoForcesPanel::VolmoForcesPanel(const qvRect& frame, qvWindow* parent) : Tabl
 
 void VolmoForcesPanel::update(int)
 {
-    controls.show(WindPreset, manager().currentWindSpeedPreset);
-    controls.enable(WindSpeed, controls.value(WindPreset) == constantWind);
+    controls.show(WindPreset, manager().hasGusts() ? manager().currentWindSpeedPreset : constantWind);
+    controls.enable(WindSpeed, !manager().hasGusts());
     controls.fill(manager(), settings);
 }
 

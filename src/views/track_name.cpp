@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "core/feedback.h"
+#include "managers/panel_calls.h"
 #include "ui/device.h"
 #include "views/track_timeline.h"
 
@@ -39,6 +40,7 @@ bool VolmoTrackEditControl::onMouseDown(qvEvent& event)
     tracks.selectTrackRows(&row, event.shift);
     if (event.control)
         tracks.selectObjectsOfSelectedTracks(nullptr);
+    updatePanel(AnimationControlPanel); // other rows have lost their selected segments
     m_dragging = !row.isLocked() && row.track.trackType != AnimTrack::CameraTrack; // its row stays the first one
     if (row.isLocked())
         beep();

@@ -518,3 +518,12 @@ TEST(AnimationWindow, OldTracksAreConvertedFromThePanel)
     play(click(ConvertTrack) + "answer Yes\n" + click(ResetPose));
     EXPECT_FALSE(window.scene().trackAt(0)->isOldFormat());
 }
+
+TEST(AnimationWindow, ControlsGoWithTheirTrack)
+{
+    AnimationWindow window;
+    play("expect \"0:00:00:00\" text id:10067");
+    VolmoTrackManager& tracks = *window.app->trackManager;
+    tracks.setTrackVisibility(tracks.trackControlAt(0), 1);
+    play("expect \"\" text id:10067");
+}
