@@ -6,6 +6,7 @@
 #include "app/plug.h"
 #include "managers/scene_manager.h"
 #include "managers/track_manager.h"
+#include "managers/undo.h"
 #include "platform/own.h"
 
 #include <stdexcept>
@@ -23,6 +24,12 @@ public:
 
     std::string path(const char* name) const { return plat::fromLinux((folder / name).c_str()); }
     SceneX& scene() const { return *app->sceneManager->currentScene; }
+    int undoSteps() const // that the user can take back
+    {
+        int undoCount, redoCount;
+        getUndoRedoCounts(&scene(), undoCount, redoCount);
+        return undoCount;
+    }
     // After the selected objects were moved, as every caller does
     void finishMove() const { app->trackManager->checkEditAtPose(false, true, false, nullptr, nullptr, true); }
 

@@ -11,11 +11,6 @@
 // without a step nothing may have changed.
 inline int stepsRecordedBy(const TestApplication& application, const std::string& script)
 {
-    const auto stepCount = [&] {
-        int undo, redo;
-        getUndoRedoCounts(&application.scene(), undo, redo);
-        return undo;
-    };
     const auto text = [&] { // as it would be saved, with the materials that panels keep
         application.scene().markUsedMembers();
         application.scene().markKeptMembers();
@@ -24,9 +19,9 @@ inline int stepsRecordedBy(const TestApplication& application, const std::string
     clearUndoHistory(&application.scene());
     const std::string before = text();
     play(script);
-    const int steps = stepCount();
+    const int steps = application.undoSteps();
     EXPECT_EQ(text() == before, steps == 0) << script;
-    while (stepCount())
+    while (application.undoSteps())
         application.app->sceneManager->undo();
     EXPECT_EQ(text(), before) << script;
     return steps;

@@ -15,6 +15,13 @@
 #include <functional>
 #include <string>
 
+inline ColorF pixel(const RasterImage& frame, int x, int y)
+{
+    ColorF color;
+    frame.getColor(x, y, color);
+    return color;
+}
+
 struct RenderScene : SceneX {
     RenderScene()
     {

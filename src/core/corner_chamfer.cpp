@@ -23,13 +23,13 @@ bool sharpCornerTest(const Array<Vec2>& points, const Array<int>& flags, int a, 
         return false;
 
     const Vec2 in = points[a] - points[before], out = points[after] - points[c];
-    if (cross(in, out) < 0 || cosLimit > -dot(unitVector(in), unitVector(out)))
+    if (cross(in, out) < 0 || cosLimit > -dot(unit(in), unit(out)))
         return false;
     distance = std::min({distance, length(in) / 2, length(out) / 2}); // its neighbours may be cut, too
     if (out1)
-        *out1 = points[a] - unitVector(in) * distance;
+        *out1 = points[a] - unit(in) * distance;
     if (out2)
-        *out2 = points[c] + unitVector(out) * distance;
+        *out2 = points[c] + unit(out) * distance;
     return true;
 }
 

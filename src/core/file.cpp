@@ -243,6 +243,15 @@ int AFile::readBEFloat(float& out)
     return 0;
 }
 
+bool readWholeFile(const char* path, std::string& out)
+{
+    AFile file(path);
+    if (file.openRead() || file.size() == INT_MAX)
+        return false;
+    out.resize(size_t(file.size()));
+    return file.read(out.data(), int(out.size())) == int(out.size());
+}
+
 uint16_t swapIfOrderDiffers16(int orderA, int orderB, uint16_t& value)
 {
     return value = orderA == orderB ? value : __builtin_bswap16(value);

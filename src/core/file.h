@@ -67,6 +67,9 @@ private:
     int m_unwritten = 0;
 };
 
+// False when it can't be opened, can't be read or has 2 GB or more.
+bool readWholeFile(const char* path, std::string& out);
+
 // Reverse the bytes of the value in place when the two byte-order codes differ, and answer it.
 uint16_t swapIfOrderDiffers16(int orderA, int orderB, uint16_t& value);
 uint32_t swapIfOrderDiffers32(int orderA, int orderB, uint32_t& value);

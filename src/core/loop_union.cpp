@@ -147,7 +147,7 @@ public:
         m_known.setCount(shape.links.count());
         isBoundary.setCount(shape.links.count());
         sweep([](const Vec2& p) { return p; });
-        sweep([](const Vec2& p) { return Vec2{-p.y, p.x}; });
+        sweep(leftOf);
     }
 
     Array<char> isBoundary; // per link

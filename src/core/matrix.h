@@ -16,6 +16,7 @@ public:
     Matrix4& setIdentity();
     Matrix4& setScale(double sx, double sy, double sz);
     Matrix4& setTranslation(double tx, double ty, double tz);
+    Matrix4& setTranslation(const Vec3& v) { return setTranslation(v.x, v.y, v.z); }
     Matrix4& setFrame(const Vec3& origin, const Vec3& axisX, const Vec3& axisY, const Vec3& axisZ);
     Matrix4& setRotationVector(const Vec3& v); // about v by |v| radians, counter-clockwise seen from its tip
     Matrix4& setAxisAngle(const Vec3& axis, double radians); // a longer axis turns further

@@ -25,12 +25,12 @@ void loopVertexNormals(const Array<Vec2>& loop, Array<Vec2>& normals)
 {
     const auto direction = [](const Vec2& from, const Vec2& to) {
         const Vec2 way = to - from;
-        return length(way) > 0.001 ? unitVector(way) : way;
+        return length(way) > 0.001 ? unit(way) : way;
     };
     const int n = loop.count();
     normals.setCount(n);
     for (int i = 0; i < n; i++) {
-        const Vec2 sum = unitVector(direction(loop[(i + n - 1) % n], loop[i]) + direction(loop[i], loop[(i + 1) % n]));
+        const Vec2 sum = unit(direction(loop[(i + n - 1) % n], loop[i]) + direction(loop[i], loop[(i + 1) % n]));
         normals[i] = {sum.y, -sum.x};
     }
 }

@@ -1,3 +1,4 @@
+// Chance that can be repeated: the same seed gives the same number.
 #pragma once
 
 // A number from 0 to below 1 that depends on the seed alone; the sign of the seed doesn't count. Seed 0 goes on from

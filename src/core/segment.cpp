@@ -3,17 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
-Vec2 unitVector(const Vec2& v)
-{
-    const double size = length(v);
-    return size > 0 ? v * (1 / size) : v;
-}
-
 void Segment2::set(const Vec2& p, const Vec2& q)
 {
     origin = p;
     direction = q - p;
-    normal = lengthSquared() > 0.00001 ? unitVector({-direction.y, direction.x}) : Vec2{1, 0};
+    normal = lengthSquared() > 0.00001 ? unit(leftOf(direction)) : Vec2{1, 0};
     c = -dot(normal, origin);
 }
 

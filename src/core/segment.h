@@ -3,8 +3,6 @@
 
 #include "core/vectors.h"
 
-Vec2 unitVector(const Vec2& v); // a zero vector stays as it is
-
 struct Segment2 {
     Vec2 origin;
     Vec2 direction; // end - origin

@@ -143,7 +143,7 @@ int Shape2DB::nearestPoint(int i, const Vec2& p, Vec2& outPoint, Vec2& outNormal
                            : value(place.corner);
     };
     outPoint = interpolate(m_points, polygon.points);
-    outNormal = unitVector(interpolate(m_normals, polygon.normals));
+    outNormal = unit(interpolate(m_normals, polygon.normals));
     return 0;
 }
 

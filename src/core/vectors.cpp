@@ -8,16 +8,6 @@ bool Vec2::differs(const Vec2& other) const
     return std::abs(x - other.x) >= 1e-6 || std::abs(y - other.y) >= 1e-6;
 }
 
-double length(const Vec2& v)
-{
-    return std::sqrt(dot(v, v));
-}
-
-double length(const Vec3& v)
-{
-    return std::sqrt(dot(v, v));
-}
-
 void normalizeVec3(Vec3& out, const Vec3& v, double* oldLength)
 {
     const double size = length(v);

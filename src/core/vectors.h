@@ -1,6 +1,8 @@
 // Points, directions and bounds in two and three dimensions.
 #pragma once
 
+#include <cmath>
+
 struct Vec2 {
     double x = 0, y = 0;
 
@@ -42,8 +44,14 @@ struct Vec3 {
     }
 };
 
-double length(const Vec2&);
-double length(const Vec3&);
+inline double length(const Vec2& v)
+{
+    return std::sqrt(dot(v, v));
+}
+inline double length(const Vec3& v)
+{
+    return std::sqrt(dot(v, v));
+}
 
 // Stores v at unit length in `out`, and its old length. A zero vector stays as it is.
 void normalizeVec3(Vec3& out, const Vec3& v, double* length = nullptr);
@@ -54,6 +62,21 @@ inline Vec3 unit(const Vec3& v)
     normalizeVec3(out, v);
     return out;
 }
+inline Vec2 unit(const Vec2& v)
+{
+    const double size = length(v);
+    return size > 0 ? v * (1 / size) : v;
+}
+
+// Turned by a quarter
+inline Vec2 leftOf(const Vec2& v)
+{
+    return {-v.y, v.x};
+}
+inline Vec2 rightOf(const Vec2& v)
+{
+    return {v.y, -v.x};
+}
 
 // The same angle from 0 to below 360; 0 for one that isn't finite.
 double wrapDegrees(double angle);
@@ -63,11 +86,13 @@ struct Box2 {
     double xmin = 1e20, xmax = -1e20, ymin = 1e20, ymax = -1e20;
 
     void extend(double x, double y);
+    Vec2 centre() const { return {(xmin + xmax) / 2, (ymin + ymax) / 2}; }
 };
 struct Box3 {
     double xmin = 1e20, xmax = -1e20, ymin = 1e20, ymax = -1e20, zmin = 1e20, zmax = -1e20;
 
     void extend(const Vec3& p);
     void merge(const Box3& box);
+    Vec3 centre() const { return {(xmin + xmax) / 2, (ymin + ymax) / 2, (zmin + zmax) / 2}; }
     void corners(Vec3 out[8]) const; // x varies fastest, then y, then z
 };

@@ -8,9 +8,6 @@
 #include <string>
 #include <string_view>
 
-// False when it can't be opened, can't be read or has 2 GB or more.
-bool readWholeFile(const char* path, std::string& out);
-
 // A cursor over a chunk, or the whole file. Numbers that are missing read as 0, texts and parts as what is there.
 class ByteReader
 {

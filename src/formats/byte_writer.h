@@ -37,6 +37,14 @@ public:
         withLength(2, write);
     }
 
+    // The same with the name of the chunk before it
+    template <class Write>
+    void chunk(std::string_view id, Write write)
+    {
+        text(id);
+        withLength32(write);
+    }
+
     // Writes it all and lets the file take its place. 0, or -1; from 4 GB on lengths don't hold.
     int commit(ReplacingFile& file) const;
 

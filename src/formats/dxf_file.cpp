@@ -2,7 +2,7 @@
 //
 // The text is a list of pairs, a line with a code and a line with its value. Its z axis points up: our (x, y, z) is
 // (x, -z, y) there.
-#include "formats/byte_reader.h"
+#include "core/file.h"
 #include "formats/dxf_colors.h"
 #include "formats/export_sections.h"
 #include "formats/import_objects.h"

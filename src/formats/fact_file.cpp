@@ -82,16 +82,9 @@ ColorF grey(double level, float alpha = 1)
 }
 
 template <class Write>
-void chunk(ByteWriter& out, const char* id, Write write)
-{
-    out.text(id);
-    out.withLength32(write);
-}
-
-template <class Write>
 void form(ByteWriter& out, const char* type, Write write)
 {
-    chunk(out, "FORM", [&] {
+    out.chunk("FORM", [&] {
         out.text(type);
         write();
     });
@@ -211,14 +204,14 @@ void writeGroup(ByteWriter& out, const FactSection& source)
     const bool isFirstSlot = source.section.group == 0;
     form(out, "GRUP", [&] {
         form(out, "GHDR", [&] {
-            chunk(out, "GINF", [&] { writeInfo(out, source); });
-            chunk(out, "GLNK", [&] { writeLinks(out, source.transform, isFirstSlot); });
-            chunk(out, "GSTR", [&] { writePlace(out, source.transform, isFirstSlot); });
+            out.chunk("GINF", [&] { writeInfo(out, source); });
+            out.chunk("GLNK", [&] { writeLinks(out, source.transform, isFirstSlot); });
+            out.chunk("GSTR", [&] { writePlace(out, source.transform, isFirstSlot); });
             if (material)
-                chunk(out, "GATR", [&] { writeMaterial(out, *material); });
+                out.chunk("GATR", [&] { writeMaterial(out, *material); });
         });
         const auto table = [&](const char* id, auto valueOf) {
-            chunk(out, id, [&] {
+            out.chunk(id, [&] {
                 for (int vertex : source.part.vertices) {
                     const Vec3 v = valueOf(source.mesh.vertices[vertex]);
                     for (double value : {v.x, v.y, v.z})
@@ -231,7 +224,7 @@ void writeGroup(ByteWriter& out, const FactSection& source)
         table("TVRT", [](const PackedVertex& vertex) { return Vec3(vertex.u, vertex.v, 0); });
         ColorF color = material ? material->getDiffuse() : grey(0.5);
         color.a = 1;
-        chunk(out, "ELEM", [&] { writeFaces(out, source.part, color); });
+        out.chunk("ELEM", [&] { writeFaces(out, source.part, color); });
     });
 }
 
@@ -246,7 +239,7 @@ int write_fact(const char* path, const Members& objects, const ModelOptions& opt
     ByteWriter out;
     form(out, "3DFL", [&] {
         form(out, "FHDR", [&] {
-            chunk(out, "TVER", [&] {
+            out.chunk("TVER", [&] {
                 out.be32(0);
                 out.be32(0xB663F22F);
             });

@@ -1,6 +1,6 @@
 #include "formats/illustrator_text.h"
 
-#include "formats/byte_reader.h"
+#include "core/file.h"
 
 #include <algorithm>
 #include <charconv>

@@ -187,10 +187,8 @@ ObjectP* ObjectImport::add(const ImportedObject& imported, PackedObjDB&& mesh)
     object->setHardShadingAngle(hasNormals && !imported.smoothed ? -1 : angle, !hasNormals);
     object->transform() = imported.placement;
     if (imported.centrePivot) {
-        const Box3 box = object->geometryBounds(FinalQuality);
         const Matrix4 matrix = imported.placement.matrix();
-        object->transform().setOrigin(
-            {(box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2, (box.zmin + box.zmax) / 2});
+        object->transform().setOrigin(object->geometryBounds(FinalQuality).centre());
         object->transform().setMatrix(matrix);
     }
     if (!m_parent.isRoot())

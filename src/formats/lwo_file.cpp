@@ -38,13 +38,6 @@ void writeIndex(ByteWriter& out, int index)
         out.be32(0xFF000000U | uint32_t(index));
 }
 
-template <class Write>
-void chunk(ByteWriter& out, const char* id, Write write)
-{
-    out.text(id);
-    out.withLength32(write);
-}
-
 void writeVector(ByteWriter& out, const Vec3& v)
 {
     for (double value : {v.x, v.y, v.z})
@@ -82,7 +75,7 @@ void writeLayer(ByteWriter& out, int number, Object& object, const PackedObjDB& 
 {
     const SectionMesh part(mesh, section.group);
     const ExportPlace place(object, bake);
-    chunk(out, "LAYR", [&] {
+    out.chunk("LAYR", [&] {
         out.be16(uint32_t(number));
         out.be16(0);
         writeVector(out, inFile(object.transform().origin() * object.worldMatrix()));
@@ -90,18 +83,18 @@ void writeLayer(ByteWriter& out, int number, Object& object, const PackedObjDB& 
         out.be16(0xFFFF); // no parent
     });
     Box3 box;
-    chunk(out, "PNTS", [&] {
+    out.chunk("PNTS", [&] {
         for (int vertex : part.vertices) {
             const Vec3 point = inFile(place.point(mesh, vertex));
             box.extend(point);
             writeVector(out, point);
         }
     });
-    chunk(out, "BBOX", [&] {
+    out.chunk("BBOX", [&] {
         writeVector(out, {box.xmin, box.ymin, box.zmin});
         writeVector(out, {box.xmax, box.ymax, box.zmax});
     });
-    chunk(out, "POLS", [&] {
+    out.chunk("POLS", [&] {
         out.text("FACE");
         for (const PackedPolygon* face : part.faces) {
             out.be16(uint32_t(face->count));
@@ -109,14 +102,14 @@ void writeLayer(ByteWriter& out, int number, Object& object, const PackedObjDB& 
                 writeIndex(out, part.corner(*face, place.mirrored ? i : face->count - 1 - i));
         }
     });
-    chunk(out, "PTAG", [&] {
+    out.chunk("PTAG", [&] {
         out.text("SURF");
         for (int i = 0; i < part.faces.count(); i++) {
             writeIndex(out, i);
             out.be16(uint32_t(tag));
         }
     });
-    chunk(out, "VMAP", [&] {
+    out.chunk("VMAP", [&] {
         out.text("TXUV");
         out.be16(2);
         writeName(out, section.name + ".UVs");
@@ -140,7 +133,7 @@ void writeSurface(ByteWriter& out, const MaterialX& material, double shadingAngl
             out.zeros(envelope ? 2 : 0);
         });
     };
-    chunk(out, "SURF", [&] {
+    out.chunk("SURF", [&] {
         writeName(out, material.name());
         out.be16(0); // it builds on no other surface
         const ColorF& color = material.getDiffuse();
@@ -163,10 +156,10 @@ int write_lwo(const char* path, const Members& objects, const ModelOptions& opti
     if (file.openWrite())
         return -1;
     ByteWriter out;
-    chunk(out, "FORM", [&] {
+    out.chunk("FORM", [&] {
         out.text("LWO2");
         const Array<const MaterialX*> materials = collectMaterials(objects, options.quality);
-        chunk(out, "TAGS", [&] {
+        out.chunk("TAGS", [&] {
             for (const MaterialX* material : materials)
                 writeName(out, material->name());
         });

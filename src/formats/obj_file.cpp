@@ -1,7 +1,7 @@
 // Wavefront OBJ (.obj): a text with tables of points, texture coordinates and normals, and polygons that refer to them.
 //
 // Numbers count from 1 and run on through the whole file; negative ones count back from the last. Its axes are ours.
-#include "formats/byte_reader.h"
+#include "core/file.h"
 #include "formats/export_sections.h"
 #include "formats/import_objects.h"
 #include "formats/text_lines.h"

@@ -6,6 +6,7 @@
 #include "imagehost/services.h"
 #include "platform/encoding.h"
 #include "platform/own.h"
+#include "platform/paths.h"
 
 #include <cstdlib>
 #include <cstring>
@@ -292,7 +293,7 @@ ExitCode run(Options& options)
 {
     if (options.replay)
         setenv("QV_OUTLET", "none", 1);
-    else if (setting("QV_SCRIPT").empty() && (setting("QV_OUTLET") == "none" || !hasDisplay()))
+    else if (plat::setting("QV_SCRIPT").empty() && (plat::setting("QV_OUTLET") == "none" || !hasDisplay()))
         throw std::runtime_error("There is no display to show the window on. --replay renders the stored scene.");
     else
         signal(SIGHUP, SIG_IGN); // closing the terminal must not close the window, with an unsaved scene in it
@@ -354,7 +355,8 @@ ExitCode run(Options& options)
 // A script is for the plug-in alone.
 void showComplaints(bool replay)
 {
-    if (complaints.empty() || replay || isatty(STDERR_FILENO) || !setting("QV_SCRIPT").empty() || !plat::interactive())
+    if (complaints.empty() || replay || isatty(STDERR_FILENO) || !plat::setting("QV_SCRIPT").empty() ||
+        !plat::interactive())
         return;
     std::string text;
     plat::fromUtf8(complaints, text);

@@ -66,9 +66,3 @@ std::string readWhole(const std::string& path)
         failBySystem(path);
     return text.str();
 }
-
-std::string setting(const char* name)
-{
-    const char* value = getenv(name);
-    return value ? value : "";
-}

@@ -26,4 +26,3 @@ private:
 [[noreturn]] void failBySystem(const std::string& path); // why: the system's last error
 
 std::string readWhole(const std::string& path);
-std::string setting(const char* name); // an environment variable; empty when it isn't set

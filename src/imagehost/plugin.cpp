@@ -1,5 +1,6 @@
 #include "imagehost/plugin.h"
 #include "imagehost/new_file.h"
+#include "platform/paths.h"
 
 #include <algorithm>
 #include <cstring>
@@ -105,9 +106,9 @@ Plugin loadPlugin(const std::string& path)
         return plugin;
     }
     std::error_code ignored;
-    std::string folder = setting("QV_PLUGINS");
+    std::string folder = plat::setting("QV_PLUGINS");
     if (folder.empty())
-        folder = setting("HOME") + "/.local/share/quorvane/plug-ins";
+        folder = plat::setting("HOME") + "/.local/share/quorvane/plug-ins";
     std::vector<fs::path> files = candidates(folder);
     files.insert(files.begin(), fs::read_symlink("/proc/self/exe", ignored).parent_path() / "volumora_ps.so");
     for (const fs::path& file : files)

@@ -49,8 +49,8 @@ public:
     void applyLensPreset(int preset, bool withUndo);
     void setCustomLens(int millimetres, bool withUndo);
 
-    // Of the cameras of the default scene: those of 3D preview and light editor, and that of the profile viewer. The
-    // size is that of the picture; 0 and 0: of the panel, or square.
+    // Of the cameras of the default scene: that of the 3D preview, and that of the profile viewer. The size is that of
+    // the picture; 0 and 0: of the panel, or square.
     void updateCameraAspects(int width, int height);
     void updateProfileCameraAspect(int width, int height, bool reframe);
 

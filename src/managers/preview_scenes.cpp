@@ -37,8 +37,7 @@ static void addTurningObject(Object& object, double pivotAbove)
     SceneX& scene = *object.scene();
     new Group(&scene, "parent");
     object.setParentByName("parent");
-    const Box3 box = object.geometryBounds(FinalQuality);
-    const Vec3 pivot((box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2 + pivotAbove, (box.zmin + box.zmax) / 2);
+    const Vec3 pivot = object.geometryBounds(FinalQuality).centre() + Vec3(0, pivotAbove, 0);
     object.transform().setOrigin(pivot);
     object.transform().setTranslation(-pivot);
 }

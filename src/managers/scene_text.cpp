@@ -58,16 +58,6 @@ struct SceneText {
         return readValue<decltype(prefs.*Field)>(io, [&](const auto& value) { prefs.*Field = value; });
     }
 
-    // What older versions wrote, or only write for others to read
-    template <int Count>
-    static int ignore(CommandIO& io, CommandEnabler&)
-    {
-        char token[256];
-        for (int i = 0; i < Count; i++)
-            io.readToken(token, sizeof token);
-        return 0;
-    }
-
     template <void (Manager::*Set)(int), auto& Words>
     static int word(CommandIO& io, CommandEnabler& object)
     {
@@ -196,8 +186,8 @@ Registry& SceneText::table()
         {"ObjectAxisMode", setting<&M::m_objectAxisMode>},
 
         {"GLRenderMode", render<&R::glRenderMode>},
-        {"RenderSize", ignore<2>},
-        {"RenderResolution", ignore<1>},
+        {"RenderSize", skipTokens<2>},
+        {"RenderResolution", skipTokens<1>},
         {"RenderWhat", value<[](M& m, int n) { m.renderer->current.renderWhat = n < 1 ? 1 : n; }>},
         {"RenderFields", value<[](M& m, int n) { m.renderer->current.renderFields = n < 1 ? 4 : n; }>},
         {"RenderAlphaCheckers", render<&R::alphaCheckers>},
@@ -207,7 +197,7 @@ Registry& SceneText::table()
         {"RenderUpperThird", render<&R::upperThird>},
         {"Render12FieldGrid", render<&R::fieldGrid>},
         {"Render4x3Inside16x9", render<&R::inside4x3>},
-        {"ShowPaths", ignore<1>},
+        {"ShowPaths", skipTokens<1>},
         {"DisplayPathType", render<&R::displayPathType>},
         {"PixelAspect", value<[](M& m, int item) { m.renderer->setPixelAspectPreset(item < 1 ? 1 : item); }>},
         {"MotionBlurPasses", value<[](M& m, int n) {
@@ -218,7 +208,7 @@ Registry& SceneText::table()
              m.renderer->current.blurShutter = degrees / 360;
              setMotionBlur(m, [=](AnimGlobals& time) { time.setMotionBlurShutter(degrees); });
          }>},
-        {"RenderDPI", ignore<1>},
+        {"RenderDPI", skipTokens<1>},
         {"AntiAliasLevel", value<[](M& m, int item) { m.renderer->setAntiAliasPreset(item); }>},
         {"RenderMethod", value<[](M& m, int n) { m.renderer->current.rendererType = n < 1 ? 1 : n; }>},
         {"UseAlphaMask", value<[](M& m, bool on) { m.renderer->current.noAlphaMask = !on; }>},
@@ -230,7 +220,7 @@ Registry& SceneText::table()
                  managerOf(object).renderer->current.background = {c[0], c[1], c[2], 1};
              return 0;
          }},
-        {"BackgroundMedia", ignore<1>},
+        {"BackgroundMedia", skipTokens<1>},
         {"UseBackgroundMedia", render<&R::useBackgroundMedia>},
         {"CompBackgroundMedia", value<[](M& m, bool on) { m.renderer->current.useBackgroundMedia |= on; }>},
 
@@ -245,7 +235,7 @@ Registry& SceneText::table()
              return 0;
          }},
         {"NumberUndos", value<[](M&, int n) { getApp()->prefs->setNumberUndos(n); }>},
-        {"AdvancedGLLighting", ignore<1>},
+        {"AdvancedGLLighting", skipTokens<1>},
         {"HighQualityGLTextures", value<[](M& m, bool on) {
              getApp()->prefs->highQualityGLTextures = m.renderer->current.highQualityTextures = on;
          }>},
@@ -269,10 +259,10 @@ Registry& SceneText::table()
         {"RecentProject", recentProject},
         {"LastVersionCheck", versionCheck},
 
-        {"OptionsWindowPos", ignore<2>},
-        {"OptionsWindowSize", ignore<2>},
-        {"AnimationWindowPos", ignore<2>},
-        {"AnimationWindowSize", ignore<2>},
+        {"OptionsWindowPos", skipTokens<2>},
+        {"OptionsWindowSize", skipTokens<2>},
+        {"AnimationWindowPos", skipTokens<2>},
+        {"AnimationWindowSize", skipTokens<2>},
         {"AnimationWindowIsAdvanced", setting<&M::m_animationWindowAdvanced>},
         {"OuterWindowPos", pair<[](M& m, int x, int y) { m.setOuterWindowRect(x, y, -1000, -1000); }>},
         {"OuterWindowSize", pair<[](M& m, int w, int h) { m.setOuterWindowRect(-1000, -1000, w, h); }>},
@@ -286,13 +276,13 @@ Registry& SceneText::table()
          }>},
         {"TextDialogLastFontUsed", value<[](M&, const char* name) { getApp()->textManager->lastFontUsed = name; }>},
         {"ShowObjectStyleNamesAndNotes", setting<&M::m_showStyleNamesAndNotes>},
-        {"ObjectStyleSwatchScroll", ignore<1>},
-        {"MaterialSwatchScroll", ignore<1>},
-        {"LightingSwatchScroll", ignore<1>},
-        {"LightingStyleSwatchScroll", ignore<1>},
-        {"BlurOption", ignore<1>},
-        {"BlurRadius", ignore<1>},
-        {"BlurContrast", ignore<1>},
+        {"ObjectStyleSwatchScroll", skipTokens<1>},
+        {"MaterialSwatchScroll", skipTokens<1>},
+        {"LightingSwatchScroll", skipTokens<1>},
+        {"LightingStyleSwatchScroll", skipTokens<1>},
+        {"BlurOption", skipTokens<1>},
+        {"BlurRadius", skipTokens<1>},
+        {"BlurContrast", skipTokens<1>},
 
         {"begin", begin},
         {"end", endBlock},

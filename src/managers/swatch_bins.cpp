@@ -162,19 +162,10 @@ static std::map<VolmoStyle*, std::string> takeFileNames(SwatchKind kind)
     return renamed;
 }
 
-static std::string readWhole(const char* path)
-{
-    AFile file(path);
-    if (file.openRead())
-        return "";
-    std::string text(size_t(file.size()), 0);
-    text.resize(size_t(file.read(text.data(), int(text.size()))));
-    return text;
-}
-
 static int saveFile(const char* path, const std::string& text)
 {
-    if (readWhole(path) == text)
+    std::string old;
+    if (readWholeFile(path, old) && old == text)
         return 0; // most swatches are as they were
     ReplacingFile file(path);
     if (file.openWrite())

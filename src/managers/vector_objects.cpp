@@ -44,11 +44,6 @@ static Box2 drawingBounds(const Records& records)
     return bounds;
 }
 
-static Vec2 centreOf(const Box2& box)
-{
-    return Vec2{box.xmin + box.xmax, box.ymin + box.ymax} * 0.5;
-}
-
 static void moveDrawing(const Records& records, const Vec2& way)
 {
     for (const auto& record : records) {
@@ -61,9 +56,9 @@ static void moveDrawing(const Records& records, const Vec2& way)
 // moves only when the whole drawing was centred before.
 static void keepPlace(const Records& records, Profile& shown, const Box2& before, bool sameFile)
 {
-    Vec2 way = centreOf(before) - centreOf(shown.bounds());
+    Vec2 way = before.centre() - shown.bounds().centre();
     if (sameFile) {
-        const Vec2 toMiddle = centreOf(drawingBounds(records)) * -1;
+        const Vec2 toMiddle = drawingBounds(records).centre() * -1;
         way = length(way - toMiddle) < length(way) ? toMiddle : Vec2();
     }
     moveDrawing(records, way);
@@ -179,7 +174,7 @@ int VolmoObjectManager::importIllustrator(const char* path, const qvFileSpec::Il
     const Records& records = reader.results();
     if (std::any_of(records.begin(), records.end(), hasContour)) {
         if (centreOutlines)
-            moveDrawing(records, centreOf(drawingBounds(records)) * -1);
+            moveDrawing(records, drawingBounds(records).centre() * -1);
         LogoBuilder builder(scene, reader, options.useIllustratorColors);
         for (const auto& record : records) {
             ObjectX* object = builder.makeObject(record);

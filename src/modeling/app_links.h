@@ -1,4 +1,4 @@
-// What modelling asks of the application. host/ enters it at start-up; each link may be missing, as in a test.
+// What modelling asks of the application. app/links.cpp enters it at start-up; each link may be missing, as in a test.
 #pragma once
 
 #include "core/mesh_table.h"

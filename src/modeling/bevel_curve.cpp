@@ -1,7 +1,5 @@
 #include "modeling/bevel_curve.h"
 
-#include "modeling/unit_vector.h"
-
 #include <algorithm>
 #include <cmath>
 

@@ -4,7 +4,6 @@
 #include "modeling/bevel_sweep.h"
 
 #include "core/place_finder.h"
-#include "modeling/unit_vector.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,7 +1,5 @@
 #include "modeling/caps.h"
 
-#include "modeling/unit_vector.h"
-
 #include <algorithm>
 
 namespace

@@ -1,7 +1,5 @@
 #include "modeling/curve.h"
 
-#include "modeling/unit_vector.h"
-
 #include <algorithm>
 #include <cmath>
 #include <cstring>

@@ -120,7 +120,7 @@ void ObjectX::recenterPivot(const PackedObjDB& mesh)
     for (const PackedVertex& v : mesh.vertices)
         box.extend({v.x, v.y, v.z});
     const Matrix4 place = m_transform.matrix();
-    m_transform.setOrigin(Vec3(box.xmin + box.xmax, box.ymin + box.ymax, box.zmin + box.zmax) * 0.5);
+    m_transform.setOrigin(box.centre());
     m_transform.setMatrix(place);
 }
 
@@ -154,7 +154,7 @@ void ObjectX::previewBoundsAround(Box3& box, Vec3& centre, bool plain)
         return Object::previewBoundsAround(box, centre, plain);
     const Box3 b = geometryBounds(PreviewQuality);
     if (character->width == 0) {
-        centre = Vec3(b.xmin + b.xmax, b.ymin + b.ymax, b.zmin + b.zmax) * 0.5;
+        centre = b.centre();
         box = {-0.5, 0.5, 0, 0.5, -0.5, 0.5};
         return;
     }

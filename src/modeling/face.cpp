@@ -2,7 +2,6 @@
 
 #include "modeling/box_tree.h"
 #include "modeling/ring_offset.h"
-#include "modeling/unit_vector.h"
 #include "modeling/wall_fronts.h"
 
 #include <algorithm>

@@ -1,7 +1,6 @@
 #include "modeling/outline.h"
 
 #include "modeling/app_links.h"
-#include "modeling/unit_vector.h"
 
 #include <cmath>
 #include <cstring>

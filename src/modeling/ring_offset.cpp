@@ -1,7 +1,6 @@
 #include "modeling/ring_offset.h"
 
 #include "modeling/box_tree.h"
-#include "modeling/unit_vector.h"
 
 #include <algorithm>
 #include <cmath>

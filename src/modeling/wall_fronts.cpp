@@ -2,7 +2,6 @@
 
 #include "core/poly_shape.h"
 #include "modeling/box_tree.h"
-#include "modeling/unit_vector.h"
 
 #include <algorithm>
 #include <cmath>

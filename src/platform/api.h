@@ -346,7 +346,6 @@ BOOL InvalidateRect(HWND, const RECT* area, BOOL erase);
 BOOL UpdateWindow(HWND);
 HWND SetFocus(HWND);
 HWND GetFocus();
-HWND SetActiveWindow(HWND);
 HWND GetForegroundWindow();
 HWND SetCapture(HWND);
 BOOL ReleaseCapture();
@@ -486,7 +485,6 @@ int EnumFontFamiliesEx(HDC, const LOGFONT*, int (*)(const ENUMLOGFONTEX*, const 
 HMENU CreatePopupMenu();
 BOOL AppendMenu(HMENU, UINT flags, UINT_PTR idOrSubmenu, const char* text);
 int TrackPopupMenu(HMENU, UINT flags, int x, int y, int, HWND owner, const RECT*);
-BOOL RemoveMenu(HMENU, UINT position, UINT flags);
 BOOL DestroyMenu(HMENU); // with its submenus
 struct TOOLINFO {
     UINT uFlags;

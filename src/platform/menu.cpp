@@ -552,15 +552,6 @@ BOOL AppendMenu(HMENU handle, UINT flags, UINT_PTR idOrSubmenu, const char* text
     return TRUE;
 }
 
-BOOL RemoveMenu(HMENU handle, UINT position, UINT)
-{
-    Menu* menu = menus().find(handle);
-    if (!menu || position >= menu->items.size())
-        return FALSE;
-    menu->items.erase(menu->items.begin() + position);
-    return TRUE;
-}
-
 BOOL DestroyMenu(HMENU handle)
 {
     std::unique_ptr<Menu> menu = menus().take(handle);

@@ -723,15 +723,6 @@ HWND GetFocus()
     return focus;
 }
 
-HWND SetActiveWindow(HWND handle)
-{
-    const HWND before = active;
-    Window* w = windowOf(handle);
-    if (w && w->topLevel().enabled())
-        activate(&w->topLevel());
-    return before;
-}
-
 HWND GetForegroundWindow()
 {
     return active;

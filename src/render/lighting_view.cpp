@@ -34,9 +34,7 @@ static Matrix4 placeOfIcon(Object& icon, LightX& light)
     if (from == Vec3())
         from = {0, 0, 1};
     const Vec3 y = -from, x = unit(cross(y, std::abs(y.y) < 0.9 ? Vec3(0, 1, 0) : Vec3(1, 0, 0)));
-    const Box3 box = icon.geometryBounds(FinalQuality);
-    return Matrix4().setTranslation(-(box.xmin + box.xmax) / 2, -(box.ymin + box.ymax) / 2,
-                                    -(box.zmin + box.zmax) / 2) *
+    return Matrix4().setTranslation(-icon.geometryBounds(FinalQuality).centre()) *
            Matrix4().setScale(0.008, 0.008, 0.008) * Matrix4().setFrame(from * 1.45, x, y, cross(x, y));
 }
 

@@ -210,7 +210,6 @@ void buildLineQuads(const RenderItem& item, const RenderView& view, int samples,
         DisplayGeometrySettings::GroupEdges | DisplayGeometrySettings::Silhouette | DisplayGeometrySettings::Once;
     settings.facing = &facing;
     const DisplayGeometry* geometry = item.object->displayGeometry(item.quality, &settings);
-    item.object->setNeedsEdges(false);
     if (!geometry)
         return;
 

@@ -116,14 +116,6 @@ int VolmoSceneRenderer::prepareFinalRender(RenderContext& context, SceneX*, doub
     return 2;
 }
 
-void VolmoSceneRenderer::prepareHostFrameRender(RenderContext& context, SceneX* scene, double width, double height,
-                                                double pixelAspect)
-{
-    prepareFinalRender(context, scene, width, height, pixelAspect);
-    context.aaLevel = 1;
-    context.softness = 0;
-}
-
 void VolmoSceneRenderer::preparePreviewRender(RenderContext& context, SceneX* scene, double width, double height)
 {
     prepareFinalRender(context, scene, width, height, 1);

@@ -29,7 +29,6 @@ public:
     // ---- These fill a context for a picture of a size, with no overlays and no restriction to a part.
     // The final frame; it starts from the context as it is. 2.
     int prepareFinalRender(RenderContext& context, SceneX* scene, double width, double height, double pixelAspect);
-    void prepareHostFrameRender(RenderContext& context, SceneX* scene, double width, double height, double pixelAspect);
     void preparePreviewRender(RenderContext& context, SceneX* scene, double width, double height); // "Render Preview"
     // Small pictures of presets, in software; they start from a new context.
     void prepareSwatchRender(RenderContext& context, SceneX* scene, double width, double height);

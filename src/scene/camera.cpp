@@ -140,7 +140,7 @@ Transform& Camera::transform()
         const Vec3& centre = s.mode == ORBIT ? s.target : s.eye;
         placement = Matrix4().setTranslation(0, 0, s.mode == ORBIT ? s.distance : 0) *
                     Matrix4().setEulerRotation(s.tumbleUpDown, s.tumbleLeftRight, 0, "zyx") *
-                    Matrix4().setTranslation(centre.x, centre.y, centre.z);
+                    Matrix4().setTranslation(centre);
     } else if (s.mode == LOOKAT) {
         const auto unitOr = [](const Vec3& v, const Vec3& fallback) { return v == Vec3() ? fallback : unit(v); };
         const Vec3 z = unitOr(s.eye - s.target, {0, 0, 1}), x = unitOr(cross({0, 1, 0}, z), {1, 0, 0});
@@ -356,7 +356,7 @@ void Camera::frameBoxPoints(const Box3& box, const Array<Vec3>& points, double m
     Settings& s = m_settings;
 
     // Aim at the middle
-    const Vec3 centre((box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2, (box.zmin + box.zmax) / 2);
+    const Vec3 centre = box.centre();
     Matrix4 world = worldMatrix();
     if (s.mode == ORBIT) {
         s.target = centre;

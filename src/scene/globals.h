@@ -4,7 +4,6 @@
 
 class SceneX;
 class TextureCache;
-using Scene = SceneX; // one class, two names: forward-declare SceneX
 
 // The kind of a member. The numbers are stored in undo steps and used as refresh codes.
 enum MemberType {

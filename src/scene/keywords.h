@@ -73,6 +73,16 @@ int readValue(CommandIO& io, Use use)
     return 0;
 }
 
+// The handler of a keyword of older versions, or for them: its values count no more.
+template <int Count>
+int skipTokens(CommandIO& io, CommandEnabler&)
+{
+    char token[256];
+    for (int i = 0; i < Count; i++)
+        io.readToken(token, sizeof token);
+    return 0;
+}
+
 template <class Class, class Value>
 int readSetting(CommandIO& io, CommandEnabler& object, Value Class::*field) requires(!std::is_function_v<Value>)
 {

@@ -83,5 +83,3 @@ private:
     Vec3 m_direction;
     ShadowMap* m_shadowMap = nullptr;
 };
-
-using Light = LightX; // one class, two names: forward-declare LightX

@@ -82,7 +82,6 @@ public:
     void setMap(Map map, const char* name);
     static int mapFlag(Map map);     // of Flags
     ImageMap* getMap(Map map) const; // null when there is none
-    const NamedRef& mapRef(Map map) const { return m_maps[map]; }
     void setColorMap(const char* name) { setMap(ColorMap, name); }
     void setSpecularMap(const char* name) { setMap(SpecularMap, name); }
     void setTransparencyMap(const char* name) { setMap(TransparencyMap, name); }
@@ -139,5 +138,3 @@ private:
     NamedRef m_maps[MapCount];
     NamedRef m_hiddenFillMaterial;
 };
-
-using Material = MaterialX; // one class, two names: forward-declare MaterialX

@@ -183,7 +183,9 @@ int DAGNode::centerOnChildren(bool flat)
             box.merge(node->worldBounds());
     Matrix4 toNode;
     invertMatrix(toNode, worldMatrix());
-    const Vec3 centre{(box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2, flat ? 0 : (box.zmin + box.zmax) / 2};
+    Vec3 centre = box.centre();
+    if (flat)
+        centre.z = 0;
     const Matrix4 held = transform().matrix();
     transform().setOrigin(centre * toNode);
     transform().setMatrix(held);

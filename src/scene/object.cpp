@@ -35,7 +35,6 @@ void Object::copyFrom(Object& other)
     hardShadingAngle = other.hardShadingAngle;
     smoothnessPreview = other.smoothnessPreview;
     smoothnessRender = other.smoothnessRender;
-    clusterPart = other.clusterPart;
     opacity = other.opacity;
     selectAsUnit = other.selectAsUnit;
 }
@@ -322,15 +321,6 @@ int Object::write(CommandIO& io)
     if (hardShadingAngle < 0)
         return io.print("hardShadingAngle -1.0\n");
     return io.print("hardShadingAngle %f\n", hardShadingAngle);
-}
-
-template <int Count>
-static int skipTokens(CommandIO& io, CommandEnabler&)
-{
-    char token[256];
-    for (int i = 0; i < Count; i++)
-        io.readToken(token, sizeof token);
-    return 0;
 }
 
 template <auto Setter, int Fallback>

@@ -36,7 +36,6 @@ public:
     virtual int portQuality(int quality) { return quality; }
     int pickQuality(int quality); // the nearest one that is ready, else PreviewQuality
     DisplayGeometry* displayGeometry(int quality, const DisplayGeometrySettings* settings = nullptr);
-    void setNeedsEdges(bool on) { needsEdges = on; }
     virtual void setTime(double, bool /*simulate*/) {}
 
     // Triangles, for the software renderer: fetch the data of a quality, then ask for one triangle after the other.
@@ -97,8 +96,6 @@ public:
     double hardShadingAngle; // degrees: faces that meet at more keep separate normals; below 0: all do
     double smoothnessPreview = 20;
     double smoothnessRender = 50;
-    unsigned char needsEdges = 0;   // the next display geometry shall have edges, for line materials
-    unsigned char clusterPart = 0;  // made by a flag for its cloth
     unsigned char selectAsUnit = 1; // 0 for the parts of a compound: selecting one selects the compound
     double opacity = 1;             // at the current time: 0 hides the object
 

@@ -120,7 +120,6 @@ void ObjectP::pushPortSettings()
     if (m_settings.kind == PrimitiveCustom)
         return;
     PrimitiveSettings settings = m_settings;
-    settings.flipV = clusterPart;
     settings.hardShadingAngle = hardShadingAngle;
     settings.segments = segmentCount(PreviewQuality);
     m_preview.setSettings(RecordSettings(settings));

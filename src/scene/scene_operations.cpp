@@ -24,7 +24,7 @@ Vec3 membersCenter(const Array<SceneMember*>& members, Box3* box)
     }
     if (box)
         *box = bounds;
-    return {(bounds.xmin + bounds.xmax) / 2, (bounds.ymin + bounds.ymax) / 2, (bounds.zmin + bounds.zmax) / 2};
+    return bounds.centre();
 }
 
 // ---- Names

@@ -41,7 +41,7 @@ const Matrix4& Transform::matrix() const
     if (m_state == MatrixStale) {
         m_matrix = Matrix4().setScale(m_scale.x, m_scale.y, m_scale.z) * rotationMatrix();
         const Vec3 offset = m_translation + (m_origin - m_origin * m_matrix);
-        m_matrix = m_matrix * Matrix4().setTranslation(offset.x, offset.y, offset.z);
+        m_matrix = m_matrix * Matrix4().setTranslation(offset);
         m_state = Agree;
     }
     return m_matrix;

@@ -20,19 +20,6 @@
 
 static constexpr int largestSide = 4096;
 
-// The file without line feeds: lines end with a carriage return.
-static std::string readWhole(const char* path)
-{
-    AFile file(path);
-    if (file.openRead())
-        return {};
-    std::string text(size_t(file.size()), 0);
-    if (file.read(text.data(), int(text.size())) < int(text.size()))
-        return {};
-    std::erase(text, '\n');
-    return text;
-}
-
 static std::string_view takeLine(std::string_view& text)
 {
     const size_t end = std::min(text.find('\r'), text.size());
@@ -79,7 +66,10 @@ static std::vector<uint8_t> expandRuns(const uint8_t* data, const uint8_t* end, 
 
 std::unique_ptr<qvPicture> loadIllustratorThumbnail(const char* path)
 {
-    const std::string file = readWhole(path);
+    std::string file;
+    if (!readWholeFile(path, file))
+        return nullptr;
+    std::erase(file, '\n'); // lines end with a carriage return
     std::string_view text = file;
     int width = 0, height = 0, bits = 0;
     while (!text.empty() && !(width && height && bits)) {

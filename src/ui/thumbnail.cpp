@@ -14,7 +14,7 @@ namespace
 constexpr int mostBytesAsText = 24999; // what a line can hold as digits
 constexpr int mostJpegBytes = 16 << 20;
 
-// ---- JPEG. The library's errors jump back to setjmp: see render/jpeg_io.h.
+// ---- JPEG. The library's errors jump back to setjmp: see images/jpeg_io.h.
 
 J_COLOR_SPACE pixelOrder(const qvPicture& picture)
 {

@@ -48,10 +48,8 @@ MemberDrag::MemberDrag(Camera& camera, const Array<SceneMember*>& selection, boo
         m_members.push_back({moving[i]->ref(), place.translation(), worlds[i]});
     }
 
-    const Vec3 centre((bounds.xmin + bounds.xmax) / 2, (bounds.ymin + bounds.ymax) / 2,
-                      (bounds.zmin + bounds.zmax) / 2);
     const double depth =
-        dot(m_view.translation() - (bounds.xmin > bounds.xmax ? m_pivot : centre), unit(m_view.axis(2)));
+        dot(m_view.translation() - (bounds.xmin > bounds.xmax ? m_pivot : bounds.centre()), unit(m_view.axis(2)));
     m_halfWidth = viewHalfWidth(camera, depth);
     m_depthPace = std::max(std::abs(depth), leastDepth) / 2 * camera.getAperture() / camera.getLens();
 }
@@ -131,8 +129,7 @@ void MemberDrag::roll(const DragStep& step) const
 
 static Matrix4 about(const Vec3& pivot, const Matrix4& change)
 {
-    return Matrix4().setTranslation(-pivot.x, -pivot.y, -pivot.z) * change *
-           Matrix4().setTranslation(pivot.x, pivot.y, pivot.z);
+    return Matrix4().setTranslation(-pivot) * change * Matrix4().setTranslation(pivot);
 }
 
 void MemberDrag::turn(const Matrix4& rotation) const

@@ -423,9 +423,7 @@ TEST(SegmentGroups, CommandsChangeTheStructure)
         play(command.script);
         EXPECT_EQ(window.structure(), command.structure) << command.script;
         EXPECT_EQ(window.selection(), command.selection) << command.script;
-        int undos, redos;
-        getUndoRedoCounts(&window.scene(), undos, redos);
-        EXPECT_EQ(undos, before.size()) << command.script;
+        EXPECT_EQ(window.undoSteps(), before.size()) << command.script;
     }
     const auto withoutSelection = [](std::string text) {
         for (size_t at = 3; at < text.size(); at = std::min(text.find('|', at), text.size() - 4) + 4)
@@ -473,9 +471,7 @@ TEST(SegmentGroups, UnsuitableSelectionsAreRefused)
             scene.addToSelection(member, false);
         play(choose(Grouping, c.item) + "answer ok\nexpect \"*" + c.message + "*\" last box");
     }
-    int undos, redos;
-    getUndoRedoCounts(&scene, undos, redos);
-    EXPECT_EQ(undos, 0);
+    EXPECT_EQ(window.undoSteps(), 0);
 }
 
 TEST(SegmentPresets, ArePutIntoTheShownSegment)
@@ -483,11 +479,6 @@ TEST(SegmentPresets, ArePutIntoTheShownSegment)
     AnimationWindow window;
     SceneX& scene = window.scene();
     const auto pose = [&](int i) -> AnimPose& { return static_cast<AnimPose&>(*scene.trackAt(0)->segment(i)); };
-    const auto undoCount = [&] {
-        int undos, redos;
-        getUndoRedoCounts(&scene, undos, redos);
-        return undos;
-    };
     pose(0).settings.spread = 70;
     play(choose(PosePresets, "Save Preset...") + "type \"Wide\"\nkey Enter");
     pose(0).settings.spread = 0;
@@ -495,7 +486,7 @@ TEST(SegmentPresets, ArePutIntoTheShownSegment)
     play(choose(PosePresets, 10279) + "expect \"70\" text id:10180>id:10180");
     EXPECT_EQ(pose(0).settings.spread, 70);
     EXPECT_EQ(pose(2).settings.spread, 0);
-    EXPECT_EQ(undoCount(), 1);
+    EXPECT_EQ(window.undoSteps(), 1);
 
     // Another name, which is taken, and then a damaged file
     play(choose(PosePresets, "Save Preset...") + "type \"WIDE\"\nkey Enter\nanswer No\n" +
@@ -505,7 +496,7 @@ TEST(SegmentPresets, ArePutIntoTheShownSegment)
     ASSERT_TRUE(file.exists());
     TextFiles::write(plat::toLinux(file.text()), "nothing of ours");
     play(choose(PosePresets, 10279) + "answer ok");
-    EXPECT_EQ(undoCount(), 1);
+    EXPECT_EQ(window.undoSteps(), 1);
 }
 
 TEST(AnimationWindow, OldTracksAreConvertedFromThePanel)

@@ -15,12 +15,6 @@ protected:
     VolmoCameraManager& manager = *application.app->cameraManager;
     CameraX& camera = *currentCamera();
 
-    int undoSteps() const
-    {
-        int undoCount, redoCount;
-        getUndoRedoCounts(&application.scene(), undoCount, redoCount);
-        return undoCount;
-    }
     std::string lensType() const
     {
         char text[8];
@@ -42,15 +36,15 @@ TEST_F(Cameras, StoredViewsComeBack)
     manager.applyViewPreset(FrontView, false);
     manager.applyLensPreset(WideAngleLens, false);
     camera.setOrthoWidth(1);
-    EXPECT_EQ(undoSteps(), 0);
+    EXPECT_EQ(application.undoSteps(), 0);
 
     manager.applyViewPreset(9, true); // the current view isn't a stored one
     manager.applyViewPreset(11, true);
-    EXPECT_EQ(undoSteps(), 0);
+    EXPECT_EQ(application.undoSteps(), 0);
     EXPECT_EQ(lensType(), "2");
 
     manager.applyViewPreset(10, true);
-    EXPECT_EQ(undoSteps(), 1);
+    EXPECT_EQ(application.undoSteps(), 1);
     EXPECT_EQ(camera.getEye(), eye);
     EXPECT_EQ(camera.getTumbleLeftRight(), 90);
     EXPECT_EQ(camera.getOrthoWidth(), 123);

@@ -65,13 +65,6 @@ protected:
         tools.end(keys.alt, keys.control);
     }
 
-    int undoSteps()
-    {
-        int undoCount, redoCount;
-        getUndoRedoCounts(&scene, undoCount, redoCount);
-        return undoCount;
-    }
-
     TestApplication application;
     SceneX& scene = application.scene();
     CameraX& camera = *scene.findCamera("dflt_cam");
@@ -179,9 +172,9 @@ TEST_F(Manipulator, OneManipulationIsOneUndoStep)
         };
         choose(test.target, test.mode);
         test.act();
-        EXPECT_EQ(undoSteps(), test.steps);
+        EXPECT_EQ(application.undoSteps(), test.steps);
         EXPECT_EQ(isAsBefore(), test.steps == 0);
-        while (undoSteps())
+        while (application.undoSteps())
             undoLastStep(&scene);
         EXPECT_TRUE(isAsBefore());
     }
@@ -280,7 +273,7 @@ TEST_F(Manipulator, FlagsAreSelectedAndMovedAsOne)
     camera.frameAll(0.5, false);
     const auto middle = [&] {
         const Box3 box = flag.worldBounds();
-        return pixelOf({(box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2, (box.zmin + box.zmax) / 2});
+        return pixelOf(box.centre());
     };
     choose(Tool::Members, Tool::Track);
     const Vec2 place = middle(), way{30, 20};

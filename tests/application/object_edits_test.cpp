@@ -41,13 +41,6 @@ protected:
         return names;
     }
 
-    int steps()
-    {
-        int undos, redos;
-        getUndoRedoCounts(&scene, undos, redos);
-        return undos;
-    }
-
     TestApplication application;
     SceneX& scene = application.scene();
     VolmoObjectManager& manager = *application.app->objectManager;
@@ -98,13 +91,13 @@ TEST_F(ObjectEdits, SetOnlyWhatDiffers)
     Transform wanted = a.transform();
     wanted.setTranslation({1.0005, 2, 3});
     manager.applyTransformToSelection(wanted, nullptr);
-    EXPECT_EQ(steps(), 0);
+    EXPECT_EQ(application.undoSteps(), 0);
     EXPECT_EQ(a.transform().translation(), Vec3(1, 2, 3));
 
     wanted.setTranslation({10, 2, 3});
     wanted.setScale({1, 2, 1});
     manager.applyTransformToSelection(wanted, nullptr);
-    EXPECT_EQ(steps(), 1);
+    EXPECT_EQ(application.undoSteps(), 1);
     EXPECT_EQ(a.transform().translation(), Vec3(10, 2, 3));
     EXPECT_EQ(b.transform().translation(), Vec3(10, 5, 6));
     EXPECT_EQ(b.transform().scale(), Vec3(1, 2, 1));
@@ -126,10 +119,10 @@ TEST_F(ObjectEdits, GroupsTakeTheirPivotFromTheFirstObjects)
     EXPECT_NEAR(group->transform().origin().x, 20, 1e-6);
     manager.putIntoGroup(1, &sphere("c", {500, 0, 0}), true, false);
     EXPECT_NEAR(group->transform().origin().x, 20, 1e-6);
-    EXPECT_EQ(steps(), 2);
+    EXPECT_EQ(application.undoSteps(), 2);
 
     manager.putIntoGroup(7, nullptr, true, false); // there is none
-    EXPECT_EQ(steps(), 2);
+    EXPECT_EQ(application.undoSteps(), 2);
     sphere("|VOLMO_GROUP8");
     EXPECT_THROW(manager.putIntoGroup(8, nullptr, true, false), eVolmoError);
 }
@@ -159,9 +152,9 @@ TEST_F(ObjectEdits, DressObjectsOfEveryKind)
         scene.addToSelection(member, true);
     const auto slot = [](Object& object, int i) { return std::string(object.materialRef(i, true)->name()); };
 
-    const int before = steps();
+    const int before = application.undoSteps();
     EXPECT_FALSE(manager.setPartMaterialOfSelection(6, gold));
-    EXPECT_EQ(steps(), before);
+    EXPECT_EQ(application.undoSteps(), before);
     EXPECT_TRUE(manager.setPartMaterialOfSelection(2, gold));
     for (Object* object : {static_cast<Object*>(&letter), static_cast<Object*>(&ball), static_cast<Object*>(flag)})
         EXPECT_EQ(slot(*object, 2) + slot(*object, 1), "golddefaultMtl") << object->name();
@@ -173,7 +166,7 @@ TEST_F(ObjectEdits, DressObjectsOfEveryKind)
 
     manager.resetPartMaterials();
     EXPECT_EQ(slot(letter, 2) + slot(ball, 2) + slot(*flag, 2), "defaultMtldefaultMtldefaultMtl");
-    EXPECT_EQ(steps(), before + 3);
+    EXPECT_EQ(application.undoSteps(), before + 3);
 }
 
 TEST_F(ObjectEdits, AskBeforeDifferentMaterialsAreReplaced)
@@ -188,7 +181,7 @@ TEST_F(ObjectEdits, AskBeforeDifferentMaterialsAreReplaced)
     bool done = true;
     play([&] { done = manager.setPartMaterialOfSelection(3, red); }, "expect \"*number 4*\" text active\nanswer No");
     EXPECT_FALSE(done);
-    EXPECT_EQ(steps(), 0);
+    EXPECT_EQ(application.undoSteps(), 0);
     play([&] { done = manager.setPartMaterialOfSelection(3, red); }, "answer Yes");
     EXPECT_TRUE(done);
     EXPECT_STREQ(b.materialRef(3, true)->name(), "red");

@@ -158,11 +158,6 @@ TEST(PalettePanel, SwatchesAreDraggedBetweenDocksAndEditor)
         play("press " + from + "\nmove " + to + "\nmove " + to + " 20 20\nrelease\nwait 600");
     };
     const std::string editor = "class:VolmoMaterialPanel>id:3", dock = "class:VolmoPalettePanel>id:1080";
-    const auto steps = [&] {
-        int undo, redo;
-        getUndoRedoCounts(&window.scene(), undo, redo);
-        return undo;
-    };
     const auto wears = [&](int slot) {
         return window.scene().findObject<Object>("cube")->materialRef(slot, true)->name();
     };
@@ -171,11 +166,11 @@ TEST(PalettePanel, SwatchesAreDraggedBetweenDocksAndEditor)
     const std::string name = editedMaterial()->name();
     EXPECT_EQ(palette.entry(0), editedMaterial());
     EXPECT_EQ(wears(0), name);
-    EXPECT_EQ(steps(), 1);
+    EXPECT_EQ(window.undoSteps(), 1);
     drag(dock + "1", dock + "3");
     EXPECT_EQ(palette.entry(0), nullptr);
     EXPECT_EQ(wears(2), name);
-    EXPECT_EQ(steps(), 2);
+    EXPECT_EQ(window.undoSteps(), 2);
     play("double " + dock + "3"); // is in the editor already
     EXPECT_EQ(editedMaterial(), palette.entry(2));
     play("choose class:VolmoMaterialPanel>id:2 \"New Material\"");

@@ -22,12 +22,6 @@ struct PreferencesDialog : testing::Test, TestApplication {
         saveModeFlag = 0;
         Object::setDefaultHardShadingAngle(40);
     }
-    int undoSteps()
-    {
-        int undoCount, redoCount;
-        getUndoRedoCounts(&scene(), undoCount, redoCount);
-        return undoCount;
-    }
     void use(const std::string& steps) // in the dialog
     {
         play([this] { app->sceneManager->showPreferences(); }, steps);

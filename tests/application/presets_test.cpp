@@ -224,9 +224,7 @@ TEST_F(Presets, KeepAndRenameTheirMembers)
     VolmoStyle* preset = bin.place(new VolmoMaterialStyle(&scene, red, CopyShared), 0, 0);
     clearUndoHistory(&scene);
     EXPECT_FALSE(preset->rename("Red"));
-    int undoCount = 0, redoCount = 0;
-    getUndoRedoCounts(&scene, undoCount, redoCount);
-    EXPECT_EQ(undoCount, 0);
+    EXPECT_EQ(application.undoSteps(), 0);
     EXPECT_TRUE(preset->rename("Dark/Red"));
     EXPECT_STREQ(red.name(), "Dark_Red");
     undoLastStep(&scene);

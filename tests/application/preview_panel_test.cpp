@@ -18,12 +18,6 @@ struct Preview : testing::Test {
     SceneX& scene = window.scene();
     CameraX& camera = *currentCamera();
 
-    int undoSteps()
-    {
-        int undoCount, redoCount;
-        getUndoRedoCounts(&scene, undoCount, redoCount);
-        return undoCount;
-    }
     std::string latched() // the buttons that are lit
     {
         std::string ids;
@@ -135,7 +129,7 @@ TEST_F(Preview, MenusAndButtonsChangeWhatTheySay)
         char shown[8];
         camera.getLensType(shown);
         EXPECT_STREQ(shown, type);
-        EXPECT_EQ(undoSteps(), 1);
+        EXPECT_EQ(window.undoSteps(), 1);
     }
     camera.setLensType("#35");
     panel.update(0);
@@ -218,10 +212,10 @@ TEST_F(Preview, KeysWaitWhileTheMouseDrags)
     const Vec3 way = move("");
     EXPECT_GT(length(way), 1);
     EXPECT_LT(length(move("key Delete\nkey ctrl+z\nkey Left\nkey ctrl+n\n") - way), 1e-6);
-    EXPECT_EQ(undoSteps(), 2);
+    EXPECT_EQ(window.undoSteps(), 2);
     play("key Left\nhold Left\nhold Left\nhold Left\nlet Left");
-    EXPECT_EQ(undoSteps(), 4);
-    while (undoSteps())
+    EXPECT_EQ(window.undoSteps(), 4);
+    while (window.undoSteps())
         manager.undo();
     EXPECT_EQ(letter.transform().translation(), start);
 }
@@ -255,7 +249,7 @@ TEST_F(Preview, BevelsOfAllSelectedLettersChange)
     const auto bands = [](ObjectXStyle& style) { return style.perimMaterialIntervals(0)->intervals.count(); };
     play("click id:10432\nclick class:VolmoProfileViewer " + std::to_string(side.x()) + " " + std::to_string(side.y()));
     EXPECT_EQ(ofLetters(bands), "22");
-    EXPECT_EQ(undoSteps(), 1);
+    EXPECT_EQ(window.undoSteps(), 1);
     manager.undo();
     EXPECT_EQ(ofLetters(bands), "11");
 
@@ -271,7 +265,7 @@ TEST_F(Preview, BevelsOfAllSelectedLettersChange)
         view.dragOver(badge, event, showsOutline);
         drops ? view.drop(badge, event) : view.dragLeave(badge, event);
         EXPECT_EQ(ofLetters(frontMaterial), drops ? "22" : "00");
-        EXPECT_EQ(undoSteps(), int(drops));
+        EXPECT_EQ(window.undoSteps(), int(drops));
         EXPECT_EQ(profile.toolbar().tool(), VolmoProfileToolbar::BandTool);
         EXPECT_FALSE(profile.editor().flags & ProfileEditorState::MaterialDrag);
     }

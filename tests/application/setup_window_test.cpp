@@ -275,15 +275,10 @@ TEST(SetupWindow, HasKeys)
     const SetupWindow window{[] { typeText("Ab", textAttr("Liberation Sans", 90), true); }};
     SceneX& scene = window.scene();
     VolmoSceneManager& manager = *window.app->sceneManager;
-    const auto steps = [&] {
-        int undoCount, redoCount;
-        getUndoRedoCounts(&scene, undoCount, redoCount);
-        return undoCount;
-    };
     const auto state = [&] {
         std::ostringstream text;
         text << manager.viewerMode() << " " << manager.viewerTool() << ", " << scene.objectCount() << " objects, "
-             << scene.selectionCount() << " selected, " << steps() << " steps";
+             << scene.selectionCount() << " selected, " << window.undoSteps() << " steps";
         return text.str();
     };
     for (const auto& test : cases) {
@@ -297,7 +292,7 @@ TEST(SetupWindow, HasKeys)
                  : key.starts_with("let-") ? "let " + key.substr(4)
                                            : "key " + key);
         EXPECT_EQ(state(), test.after) << test.keys;
-        while (steps())
+        while (window.undoSteps())
             manager.undo();
     }
     for (const auto& [key, title] :

@@ -29,12 +29,6 @@ struct TextDialog : testing::Test {
                 member->mark();
         return textOf(scene);
     }
-    int undoSteps()
-    {
-        int undoCount, redoCount;
-        getUndoRedoCounts(&scene, undoCount, redoCount);
-        return undoCount;
-    }
     void edit(TextBlock* block, const std::string& script)
     {
         play([&] { manager.editText(block); }, script);
@@ -65,9 +59,9 @@ TEST_F(TextDialog, OnlyOkChangesTheScene)
         edit(&text(), changes + cancel);
         EXPECT_EQ(state(), before) << cancel;
     }
-    const int steps = undoSteps();
+    const int steps = application.undoSteps();
     edit(&text(), changes + "click id:1");
-    EXPECT_EQ(undoSteps(), steps + 1);
+    EXPECT_EQ(application.undoSteps(), steps + 1);
     const TextAttr& attr = *text().attrAt(0);
     EXPECT_EQ(text().charCount(), 8);
     EXPECT_STREQ(attr.name, "Liberation Sans");
@@ -131,7 +125,7 @@ TEST_F(TextDialog, NewText)
     edit(nullptr, "type x\nclick id:2");
     edit(nullptr, "click id:1"); // nothing to show
     EXPECT_EQ(state(), before);
-    EXPECT_EQ(undoSteps(), 0);
+    EXPECT_EQ(application.undoSteps(), 0);
 
     last.lastFontUsed = "Liberation Sans";
     edit(nullptr, "type \"A b\"\nclick id:10\nkey ctrl+Enter");

@@ -145,7 +145,7 @@ TEST_F(TextObjects, EditsLeaveTheTextInPlace)
             Box3 all;
             for (int i = 0; i < scene().objectCount(); i++)
                 all.merge(scene().objectAt(i)->qualityWorldBounds(PreviewQuality));
-            return Vec3(all.xmin + all.xmax, all.ymin + all.ymax, all.zmin + all.zmax) * 0.5;
+            return all.centre();
         };
         if (centre) {
             EXPECT_LT(length(middleOf()), 1e-4);

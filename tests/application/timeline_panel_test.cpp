@@ -343,11 +343,6 @@ TEST_F(TimelinePanelTest, EachActionIsOneStep)
          },
          menu("10260", "Add Object Pose") + "answer ok\n", 0},
     };
-    const auto steps = [&] {
-        int undo, redo;
-        getUndoRedoCounts(&scene(), undo, redo);
-        return undo;
-    };
     const auto text = [&] { // without what is selected
         scene().markUsedMembers();
         return std::regex_replace(textOf(scene()), std::regex("\n(selected|current) ."), "");
@@ -362,7 +357,7 @@ TEST_F(TimelinePanelTest, EachActionIsOneStep)
         const std::string before = text();
         play("wait 600\n" + c.script);
         stopPlayback();
-        EXPECT_EQ(steps(), c.steps);
+        EXPECT_EQ(undoSteps(), c.steps);
         const std::string after = text();
         if (c.steps != 1)
             continue;
@@ -411,14 +406,13 @@ TEST_F(TimelinePanelTest, RowsAndObjectsFollow)
         act();
         expectSound(name);
     }
-    int undo, redo;
-    getUndoRedoCounts(&scene(), undo, redo);
+    const int steps = undoSteps();
     for (int round = 0; round < 2; round++) {
-        for (int i = 0; i < undo; i++) {
+        for (int i = 0; i < steps; i++) {
             app->sceneManager->undo();
             expectSound("undone " + std::to_string(i));
         }
-        for (int i = 0; i < undo; i++) {
+        for (int i = 0; i < steps; i++) {
             app->sceneManager->redo();
             expectSound("done again " + std::to_string(i));
         }
@@ -491,9 +485,7 @@ TEST_F(TimelinePanelTest, PresetsChangeOneTrack)
     EXPECT_EQ(segmentsOf(row(2)), "P20-49");
     EXPECT_EQ(frame(), 30);
     EXPECT_EQ(height(2, 30), 100);
-    int undo, redo;
-    getUndoRedoCounts(&scene(), undo, redo);
-    EXPECT_EQ(undo, 0);
+    EXPECT_EQ(undoSteps(), 0);
 
     for (const bool keeps : {true, false}) {
         showTimelineFrame(30);

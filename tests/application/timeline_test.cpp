@@ -32,12 +32,6 @@ protected:
     {
         return "wait 600\npress" + from + "move" + to + "release" + to;
     }
-    int undoCount() const
-    {
-        int undos, redos;
-        getUndoRedoCounts(&scene(), undos, redos);
-        return undos;
-    }
     // The selected segments of all rows; "*" marks the current one
     std::string selection() const
     {
@@ -76,7 +70,7 @@ TEST_F(Timeline, ClicksSelectSegments)
              (keys.empty() ? "" : "let " + keys + "\n"));
         EXPECT_EQ(selection(), click.selected) << keys << " click" << click.press;
     }
-    EXPECT_EQ(undoCount(), 0);
+    EXPECT_EQ(undoSteps(), 0);
 
     play("wait 600\nhold Ctrl\nclick" + at(a, 70) + "let Ctrl\n");
     EXPECT_EQ(scene().selectionCount(), 1);
@@ -124,14 +118,14 @@ TEST_F(Timeline, SegmentsAreDragged)
         {"Shift", 40, -2, 59, -2, "P0-9 T10-29 P30-59"}, // to the end of the range
     };
     for (const auto& d : drags) {
-        const int undos = undoCount();
+        const int undos = undoSteps();
         const std::string keys = d.keys;
         const VolmoTrackControl& row = *timeline->trackControl(0); // undo makes it anew
         play((keys.empty() ? "" : "hold " + keys + "\n") +
              drag(at(row, d.from, d.pixels), at(row, d.to, d.morePixels)) + (keys.empty() ? "" : "let " + keys + "\n"));
         EXPECT_EQ(text(row), d.result) << keys << " from " << d.from << " to " << d.to;
-        EXPECT_EQ(undoCount(), undos + (d.to != d.from));
-        if (undoCount() > undos)
+        EXPECT_EQ(undoSteps(), undos + (d.to != d.from));
+        if (undoSteps() > undos)
             app->sceneManager->undo();
         ASSERT_EQ(text(*timeline->trackControl(0)), "P0-9 T10-29 P30-39");
     }
@@ -263,13 +257,13 @@ TEST_F(Timeline, RowsAreDraggedByTheirNames)
 
     play("wait 600\npress" + beside(26, name) + "move" + above + "wait 8000\nrelease" + above); // above the camera's
     EXPECT_EQ(order(0, 3) + order(25, 27), "Camera Track 2 1 3 25 26 27 ");
-    EXPECT_EQ(undoCount(), 2);
+    EXPECT_EQ(undoSteps(), 2);
 
     for (const std::string& nowhere : {beside(2, name), beside(1, 300)}) // on itself, and beside the names
         play(drag(beside(2, name), nowhere));
     play(drag(beside(0, name), beside(3, name)));
     EXPECT_EQ(order(0, 3), "Camera Track 2 1 3 ");
-    EXPECT_EQ(undoCount(), 2);
+    EXPECT_EQ(undoSteps(), 2);
 }
 
 TEST_F(Timeline, RowsMadeAnewStayWhereTheyWere)
@@ -302,7 +296,7 @@ TEST_F(Timeline, ButtonsAreSweptOver)
     EXPECT_EQ(states(&AnimTrack::solo), "1111111111110");
     play("wait 600\npress" + beside(0, lock) + "move" + beside(1, lock) + "release" + beside(1, lock));
     EXPECT_EQ(states(&AnimTrack::lock), "0011111111111");
-    EXPECT_EQ(undoCount(), 5);
+    EXPECT_EQ(undoSteps(), 5);
 }
 
 TEST_F(Timeline, NamesAndLabelsAreKept)
@@ -329,7 +323,7 @@ TEST_F(Timeline, NamesAndLabelsAreKept)
         timeline->redrawRows();
         play(c.leave);
         EXPECT_STREQ(a.track.name(), c.name);
-        EXPECT_EQ(undoCount(), undos += old != c.name);
+        EXPECT_EQ(undoSteps(), undos += old != c.name);
     }
 
     const AnimTrackSegment& segment = *a.track.segment(1);
@@ -337,7 +331,7 @@ TEST_F(Timeline, NamesAndLabelsAreKept)
     EXPECT_STREQ(segment.description, "Fly 'in'");
     play("wait 600\ndouble" + at(a, 40) + "type \"gone\"\nkey Escape");
     EXPECT_STREQ(segment.description, "Fly 'in'");
-    EXPECT_EQ(undoCount(), undos + 1);
+    EXPECT_EQ(undoSteps(), undos + 1);
     play("wait 600\ndouble" + at(a, 40) + "type \"new\"");
     tracks.clearRange(&a, 0, 100); // the segment goes while its label is being typed
     play("key Enter");

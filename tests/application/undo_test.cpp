@@ -96,13 +96,6 @@ protected:
     }
     void takeRandomSteps(bool groupInPoses);
 
-    int undoCount()
-    {
-        int undos, redos;
-        getUndoRedoCounts(&scene, undos, redos);
-        return undos;
-    }
-
     // ---- What the user does
 
     static TextAttr attr() { return textAttr("Liberation Sans", 90); }
@@ -285,9 +278,9 @@ void Undo::takeRandomSteps(bool groupInPoses)
         } else {
             const auto& [name, edit] = edits[size_t(any(int(edits.size())))];
             selectSome();
-            const int before = undoCount();
+            const int before = application.undoSteps();
             edit();
-            if (undoCount() == before) { // no step: nothing may have changed
+            if (application.undoSteps() == before) { // no step: nothing may have changed
                 ASSERT_EQ(firstDifference(states[now], state()), "") << name << ", number " << i;
                 continue;
             }
@@ -414,7 +407,7 @@ TEST_F(Undo, HoldsTheLastSteps)
         recordUndoChangeOne(&sphere, true);
         sphere.setPrimVal1(i);
     }
-    while (undoCount())
+    while (application.undoSteps())
         undoLastStep(&scene);
     EXPECT_EQ(sphere.primVal1(), 1);
     EXPECT_EQ(undoLastStep(&scene), -1);
@@ -424,10 +417,10 @@ TEST_F(Undo, HoldsTheLastSteps)
     EXPECT_EQ(redoNextStep(&scene), -1); // a new step ends the way forth
 
     recordUndoChange(Array<SceneMember*>(), true);
-    EXPECT_EQ(undoCount(), 2);
+    EXPECT_EQ(application.undoSteps(), 2);
     setUndoLevels(&scene, 0); // as a file may have it
     recordUndoChangeOne(&sphere, true);
-    EXPECT_EQ(undoCount(), 1);
+    EXPECT_EQ(application.undoSteps(), 1);
 }
 
 TEST_F(Undo, WithoutMemoryOnlyTheStepsAreLost)
@@ -440,7 +433,7 @@ TEST_F(Undo, WithoutMemoryOnlyTheStepsAreLost)
     insert();
     std::string before = state();
     const auto check = [&](int bytes) {
-        EXPECT_EQ(undoCount(), 0) << bytes;
+        EXPECT_EQ(application.undoSteps(), 0) << bytes;
         EXPECT_EQ(firstDifference(before, state()), "") << bytes;
     };
     tryHard(back, [&](int bytes) {
@@ -461,7 +454,7 @@ TEST_F(Undo, WithoutMemoryOnlyTheStepsAreLost)
     bytesLeft = 100;
     recordUndoChangeOne(scene.objectAt(0), false);
     bytesLeft = plenty;
-    EXPECT_EQ(undoCount(), 0);
+    EXPECT_EQ(application.undoSteps(), 0);
 }
 
 // The panels follow what a step tells them. Only objects go when their creation is undone.

@@ -1,15 +1,10 @@
 #include "core/matrix.h"
+#include "near.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
 #include <limits>
-
-static void expectNear(const Vec3& a, const Vec3& b)
-{
-    EXPECT_NEAR(length(a - b), 0, 1e-6) << a.x << " " << a.y << " " << a.z << ", not " << b.x << " " << b.y << " "
-                                        << b.z;
-}
 
 TEST(Matrix, EulerAnglesGiveTheirRotationBack)
 {

@@ -8,23 +8,13 @@
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "modeling/profile_sequence.h"
+#include "near.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
 
 #include <cmath>
 #include <functional>
 #include <gtest/gtest.h>
-
-static void expectNear(const Vec3& a, const Vec3& b, double tolerance, const char* what = "")
-{
-    EXPECT_LT(length(a - b), tolerance) << what << ": " << a.x << " " << a.y << " " << a.z << " for " << b.x << " "
-                                        << b.y << " " << b.z;
-}
-
-static double distance(const Matrix4& a, const Matrix4& b)
-{
-    return std::sqrt(rotationDistanceSquared(a, b)) + length(a.translation() - b.translation());
-}
 
 // A track with some objects in a row, 100 apart.
 struct Row {

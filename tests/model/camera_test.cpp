@@ -1,5 +1,6 @@
 #include "anim/flag_cluster.h"
 #include "member_text.h"
+#include "near.h"
 #include "scene/camera.h"
 #include "scene/frustum.h"
 #include "scene/object.h"
@@ -7,13 +8,6 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
-
-static void expectNear(const Vec3& a, const Vec3& b, double tolerance = 1e-5)
-{
-    EXPECT_NEAR(a.x, b.x, tolerance);
-    EXPECT_NEAR(a.y, b.y, tolerance);
-    EXPECT_NEAR(a.z, b.z, tolerance);
-}
 
 // Where a point lies in the picture: 0 to 1 from left to right and from bottom to top
 static Vec2 placeInPicture(Camera& camera, const Matrix4& projection, const Vec3& point)
@@ -53,9 +47,9 @@ TEST(Camera, StandsWhereItsModeSays)
         camera.setRoll(c.roll);
         camera.setEye(c.eye);
         const Matrix4 world = camera.worldMatrix();
-        expectNear(world.translation(), c.place);
-        expectNear(-world.axis(2), c.ahead);
-        expectNear(world.axis(1), c.up);
+        expectNear(world.translation(), c.place, 1e-5);
+        expectNear(-world.axis(2), c.ahead, 1e-5);
+        expectNear(world.axis(1), c.up, 1e-5);
 
         // A copy that takes its placement from its own transform stands there too.
         CameraX copy(&scene, "copy", camera);

@@ -1,5 +1,6 @@
 // Glyphs against FreeType, over all installed fonts.
 #include "installed_fonts.h"
+#include "text_files.h"
 
 #include "modeling/font.h"
 
@@ -104,12 +105,6 @@ Measure measure(FT_Outline& outline)
     FT_Outline_Decompose(&outline, &funcs, &state);
     state.all.add(state.m);
     return state.all;
-}
-
-std::string readFile(const std::string& path)
-{
-    std::ifstream in(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(in), {}};
 }
 
 std::string writeFile(const char* name, const std::string& bytes)
@@ -231,7 +226,8 @@ TEST_F(FontTest, CollectionMemberIsFoundByItsName)
             files.push_back(path);
         }
     ASSERT_GT(files.size(), 1u);
-    const std::string path = writeFile("members.ttc", collectionOf({readFile(files[0]), readFile(files[1])}));
+    const std::string path =
+        writeFile("members.ttc", collectionOf({TextFiles::read(files[0]), TextFiles::read(files[1])}));
     for (int i : {0, 1}) {
         const Font member(FontFileKind::TrueType, names[i].c_str(), path.c_str(), nullptr);
         const Font alone(FontFileKind::TrueType, "", files[i].c_str(), nullptr);
@@ -248,7 +244,7 @@ TEST_F(FontTest, CutFilesAreReadAsFarAsTheyGo)
         const std::set<std::string> paths = installedFonts(isWanted);
         if (paths.empty())
             continue;
-        const std::string bytes = readFile(*paths.begin());
+        const std::string bytes = TextFiles::read(*paths.begin());
         const FontFileKind kind = isWanted == isTrueTypeFontPath ? FontFileKind::TrueType : FontFileKind::Type1;
         for (int i = 0; i < 50; i++) {
             const std::string path = writeFile("cut", bytes.substr(0, bytes.size() * i / 50));
@@ -260,7 +256,7 @@ TEST_F(FontTest, CutFilesAreReadAsFarAsTheyGo)
 
 TEST_F(FontTest, FilesMayEndInsideOfAGlyph)
 {
-    std::string bytes = readFile(*installedFonts(isTrueTypeFontPath).begin());
+    std::string bytes = TextFiles::read(*installedFonts(isTrueTypeFontPath).begin());
     size_t outlines = 0;
     for (size_t entry = 12; entry < 12 + 16u * (unsigned char)bytes[5]; entry += 16)
         if (!bytes.compare(entry, 4, "glyf")) { // moved to the end

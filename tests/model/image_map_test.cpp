@@ -89,8 +89,8 @@ TEST(ImageMap, CopiesByMode)
             (new ImageFile(&target, "file"))->setPath(c.targetPath);
             (new ImageMap(&target, "map"))->setImageFileName("file");
         }
-        auto* copy =
-            c.how == Constructor ? new MaterialX(&target, *material, CopyMode(c.mode)) : new MaterialX(&target, "material");
+        auto* copy = c.how == Constructor ? new MaterialX(&target, *material, CopyMode(c.mode))
+                                          : new MaterialX(&target, "material");
         if (c.how == Assign)
             copy->assign(*material);
         if (c.how == CopyInto)

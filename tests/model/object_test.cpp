@@ -1,15 +1,9 @@
 // Objects: what the drawing, the renderer and picking get from a mesh.
+#include "near.h"
 #include "scene/material.h"
 #include "test_model.h"
 
 #include <gtest/gtest.h>
-
-static void expectNear(const Vec3& a, const Vec3& b)
-{
-    EXPECT_NEAR(a.x, b.x, 1e-5);
-    EXPECT_NEAR(a.y, b.y, 1e-5);
-    EXPECT_NEAR(a.z, b.z, 1e-5);
-}
 
 // A square from (0, 0) to (2, 2) at a height; u and v run along x and y.
 static void addSquare(Model& model, float z, int group = 0)

@@ -33,13 +33,6 @@ std::unique_ptr<RasterImage> paint(RenderScene& scene, PaintQuality quality = {}
     return frame;
 }
 
-ColorF pixel(const RasterImage& frame, int x, int y)
-{
-    ColorF color;
-    frame.getColor(x, y, color);
-    return color;
-}
-
 }
 
 // The limits hold for whole frames of 400 × 300 pixels at level 3.

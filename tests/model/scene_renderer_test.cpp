@@ -1,5 +1,6 @@
 // Finished frames, by all paths.
 #include "frame_difference.h"
+#include "near.h"
 #include "play.h"
 #include "render_scene.h"
 
@@ -39,21 +40,6 @@ void forEachPath(RenderScene& scene, const std::function<void()>& visit)
 std::unique_ptr<RasterImage> render(RenderScene& scene)
 {
     return std::unique_ptr<RasterImage>(VolmoSceneRenderer().render(&scene, scene.context));
-}
-
-ColorF pixel(const RasterImage& frame, int x, int y)
-{
-    ColorF color;
-    frame.getColor(x, y, color);
-    return color;
-}
-
-void expectColor(const ColorF& found, const ColorF& wanted, double tolerance = 0.005)
-{
-    EXPECT_NEAR(found.r, wanted.r, tolerance);
-    EXPECT_NEAR(found.g, wanted.g, tolerance);
-    EXPECT_NEAR(found.b, wanted.b, tolerance);
-    EXPECT_NEAR(found.a, wanted.a, tolerance);
 }
 
 }
@@ -193,9 +179,9 @@ TEST(FinishedFrame, LiesOverItsBackground)
             const auto frame = render(scene);
             ASSERT_TRUE(frame);
             EXPECT_FALSE(frame->hasTransparency);
-            expectColor(pixel(*frame, 5, 5), withPicture ? ColorF{0, 1, 0, 1} : ColorF{0, 0, 1, 1});
-            expectColor(pixel(*frame, 5, 295), {0, 0, 1, 1});
-            expectColor(pixel(*frame, 200, 170), {0.5f, 0, 0.5f, 1});
+            expectColor(pixel(*frame, 5, 5), withPicture ? ColorF{0, 1, 0, 1} : ColorF{0, 0, 1, 1}, 0.005);
+            expectColor(pixel(*frame, 5, 295), {0, 0, 1, 1}, 0.005);
+            expectColor(pixel(*frame, 200, 170), {0.5f, 0, 0.5f, 1}, 0.005);
         });
     }
 }

@@ -1,6 +1,7 @@
 // Lights, materials and the colour that a surface takes from both.
 #include "images/image.h"
 #include "member_text.h"
+#include "near.h"
 #include "render/shadow_map.h"
 #include "render/texture.h"
 #include "scene/image_file.h"
@@ -12,14 +13,6 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
-
-static void expectColor(const ColorF& found, const ColorF& wanted, double tolerance = 0.0025)
-{
-    EXPECT_NEAR(found.r, wanted.r, tolerance);
-    EXPECT_NEAR(found.g, wanted.g, tolerance);
-    EXPECT_NEAR(found.b, wanted.b, tolerance);
-    EXPECT_NEAR(found.a, wanted.a, tolerance);
-}
 
 // A surface at the origin that faces the eye on the z axis, and a directional light that comes from there
 class Shading : public testing::Test
@@ -42,6 +35,10 @@ protected:
         const ColorF color = material.shade(copy, false, coverageOnly);
         bentNormal = copy.normal;
         return color;
+    }
+    void expectShade(const ColorF& wanted, bool coverageOnly = false)
+    {
+        expectColor(shade(coverageOnly), wanted, 0.0025);
     }
 
     SceneX scene;
@@ -92,33 +89,33 @@ TEST_F(Shading, Styles)
         material.setTransparency(c.sample == HalfClear ? 0.5 : 0);
         light.setIntensity(c.intensity);
         light.setShadowMap(c.sample == Shadowed ? &shadowMap : nullptr);
-        expectColor(shade(c.sample == CoverageOnly), c.color);
+        expectShade(c.color, c.sample == CoverageOnly);
     }
     material.style = MaterialX::WIREFRAME;
     material.setRespondToLighting(false);
-    expectColor(shade(), {0.8f, 0.4f, 0.2f, 1});
+    expectShade({0.8f, 0.4f, 0.2f, 1});
 }
 
 TEST_F(Shading, HighlightsAndAmbientLight)
 {
     light.setIntensity(0.5);
     material.flags |= MaterialX::SpecularFlag;
-    expectColor(shade(), {0.5f, 0.3f, 0.2f, 1}); // 0.5 × 0.2 more
+    expectShade({0.5f, 0.3f, 0.2f, 1}); // 0.5 × 0.2 more
     material.style = MaterialX::CARTOON;
-    expectColor(shade(), {0.84f, 0.52f, 0.36f, 1}); // a fifth of the way to white
+    expectShade({0.84f, 0.52f, 0.36f, 1}); // a fifth of the way to white
 
     LightX& ambient = *new LightX(&scene, "ambient");
     ambient.setType(LightX::AMBIENT);
     ambient.setIntensity(0.25);
-    expectColor(shade(), {0.84f, 0.52f, 0.36f, 1});
+    expectShade({0.84f, 0.52f, 0.36f, 1});
     material.style = MaterialX::STANDARD;
-    expectColor(shade(), {0.7f, 0.4f, 0.25f, 1}); // the diffuse colour, unless the material has another one
+    expectShade({0.7f, 0.4f, 0.25f, 1}); // the diffuse colour, unless the material has another one
     material.setAmbient({0, 0, 1, 1});
     material.flags |= MaterialX::AmbientFlag;
-    expectColor(shade(), {0.5f, 0.3f, 0.45f, 1});
+    expectShade({0.5f, 0.3f, 0.45f, 1});
     ambient.setFlag(true, DAGNode::Disabled);
     light.setFlag(true, DAGNode::Disabled);
-    expectColor(shade(), {0, 0, 0, 1});
+    expectShade({0, 0, 0, 1});
 }
 
 static TextureCache* textures = nullptr;
@@ -149,22 +146,22 @@ TEST_F(Shading, Maps)
 
     lookAt(0.25, 0.25);
     material.setColorMap("|ExtMap1");
-    expectColor(shade(), {0.8f, 0.4f, 0.2f, 1}); // its flag isn't set
+    expectShade({0.8f, 0.4f, 0.2f, 1}); // its flag isn't set
     material.flags |= MaterialX::ColorMapFlag;
-    expectColor(shade(), {1, 0, 0, 1});
+    expectShade({1, 0, 0, 1});
     lookAt(0.75, 0.25);
-    expectColor(shade(), {0, 1, 0, 1});
+    expectShade({0, 1, 0, 1});
     material.getColorMap()->setDomain(0.5, 1.5, 0, 1);
-    expectColor(shade(), {1, 0, 0, 1});
+    expectShade({1, 0, 0, 1});
     material.getColorMap()->setDomain(0.5, 0.5, 0, 1); // no picture: the plain colour
-    expectColor(shade(), {0.8f, 0.4f, 0.2f, 1});
+    expectShade({0.8f, 0.4f, 0.2f, 1});
 
     material.setColorMap("|ExtMap2"); // one map for colour and transparency: its alpha
     material.setTransparencyMap("|ExtMap2");
     material.flags |= MaterialX::ColorMapFlag | MaterialX::TransparencyMapFlag;
     lookAt(1, 0.75);
-    expectColor(shade(), {0.45f, 0.35f, 0.3f, 0.5f});
-    expectColor(shade(true), {0, 0, 0, 0.5f});
+    expectShade({0.45f, 0.35f, 0.3f, 0.5f});
+    expectShade({0, 0, 0, 0.5f}, true);
     material.setColorMap(nullptr);
     material.setTransparencyMap(nullptr);
     EXPECT_EQ(material.flags, MaterialX::DiffuseFlag | MaterialX::TransparencyFlag);
@@ -184,13 +181,13 @@ TEST_F(Shading, Maps)
     material.setReflectionMap("|ExtMap3");
     material.flags |= MaterialX::ReflectionMapFlag;
     material.setReflectivity(0.5);
-    expectColor(shade(), {0, 0, 0, 1}); // right opposite: what lies behind the eye
+    expectShade({0, 0, 0, 1}); // right opposite: what lies behind the eye
     for (double up : {1, -1})
         for (double side : {0.0, 0.02}) {
             sample.eye = {0, 5 * up, 8};
             for (int i = 0; i < 4; i++)
                 sample.cornerNormals[i] = {i % 2 ? side : -side, up, 0};
-            expectColor(shade(), {0, up > 0 ? 0 : 0.5f, up > 0 ? 0.5f : 0, 1});
+            expectShade({0, up > 0 ? 0 : 0.5f, up > 0 ? 0.5f : 0, 1});
         }
     setSceneTextures(nullptr);
 }

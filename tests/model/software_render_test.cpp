@@ -1,4 +1,5 @@
 // The software path: shadow maps, and how the surfaces of a pixel are put together.
+#include "near.h"
 #include "render_scene.h"
 
 #include "render/fragment_shading.h"
@@ -20,21 +21,6 @@ std::unique_ptr<RasterImage> render(RenderScene& scene)
                                                ARGBFloat, 0, true);
     renderSceneSoftware(*image, scene, scene.context);
     return image;
-}
-
-ColorF pixel(const RasterImage& image, int x, int y)
-{
-    ColorF color;
-    image.getColor(x, y, color);
-    return color;
-}
-
-void expectColor(const ColorF& found, const ColorF& wanted)
-{
-    EXPECT_NEAR(found.r, wanted.r, 1e-6);
-    EXPECT_NEAR(found.g, wanted.g, 1e-6);
-    EXPECT_NEAR(found.b, wanted.b, 1e-6);
-    EXPECT_NEAR(found.a, wanted.a, 1e-6);
 }
 
 }

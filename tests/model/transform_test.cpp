@@ -1,19 +1,8 @@
+#include "near.h"
 #include "scene/transform.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
-
-static void expectNear(const Vec3& a, const Vec3& b, double tolerance)
-{
-    EXPECT_NEAR(a.x, b.x, tolerance);
-    EXPECT_NEAR(a.y, b.y, tolerance);
-    EXPECT_NEAR(a.z, b.z, tolerance);
-}
-
-static double distance(const Matrix4& a, const Matrix4& b)
-{
-    return std::sqrt(rotationDistanceSquared(a, b)) + length(a.translation() - b.translation());
-}
 
 struct Placement {
     Vec3 origin, translation, rotation, scale;

@@ -1,6 +1,7 @@
 // Images: pixels of every kind, and what is done with whole pictures.
 #include "core/errors.h"
 #include "images/image.h"
+#include "near.h"
 #include "ui/picture.h"
 
 #include <cmath>
@@ -11,14 +12,6 @@ static ColorF colorOf(const RasterImage& image, int x, int y)
     ColorF color;
     image.getColor(x, y, color);
     return color;
-}
-
-static void expectColor(const ColorF& found, const ColorF& wanted, double tolerance = 1e-5)
-{
-    EXPECT_NEAR(found.r, wanted.r, tolerance);
-    EXPECT_NEAR(found.g, wanted.g, tolerance);
-    EXPECT_NEAR(found.b, wanted.b, tolerance);
-    EXPECT_NEAR(found.a, wanted.a, tolerance);
 }
 
 TEST(Image, KeepsColorsInEveryKind)

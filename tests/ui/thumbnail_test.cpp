@@ -1,6 +1,7 @@
 // Pictures, and their thumbnails in command text and in Illustrator files.
 #include "core/file_stream.h"
 #include "core/memory_stream.h"
+#include "text_files.h"
 #include "ui/device.h"
 #include "ui/illustrator_preview.h"
 #include "ui/picture.h"
@@ -62,18 +63,6 @@ struct Album : CommandEnabler {
     }
     static int readPages(CommandIO& io, CommandEnabler& album) { return io.readInt(of(album).pages); }
 };
-
-void writeFile(const std::string& text)
-{
-    std::ofstream(path, std::ios::binary) << text;
-}
-
-std::string readFile()
-{
-    std::ostringstream text;
-    text << std::ifstream(path, std::ios::binary).rdbuf();
-    return text.str();
-}
 
 void saveToFile(Album& album)
 {
@@ -170,8 +159,8 @@ TEST(Thumbnail, ComesBackInEveryForm)
                 EXPECT_LE(largestDifference(*album.picture, *copy->picture), album.jpeg ? 8 : 0);
             }
 
-            const std::string text = readFile(); // cut off in the middle
-            writeFile(text.substr(0, (text.find("Thumbnail\n") + 10 + text.rfind("  Pages")) / 2));
+            const std::string text = TextFiles::read(path); // cut off in the middle
+            TextFiles::write(path, text.substr(0, (text.find("Thumbnail\n") + 10 + text.rfind("  Pages")) / 2));
             EXPECT_EQ(loadFromFile().result, -1);
         }
 }
@@ -182,9 +171,10 @@ TEST(Thumbnail, TextFormIsThatOfOldFiles)
     album.picture = std::make_unique<qvPicture>(2, 1, 24);
     memcpy(album.picture->pixelAddress(0, 0), "\1\2\3\4\5\6", 6);
     saveToFile(album);
-    EXPECT_EQ(readFile(), " begin Album\n  ThumbnailSize 2 1\n  Thumbnail\n  010203040506  Pages 7\n end Album\n");
+    EXPECT_EQ(TextFiles::read(path),
+              " begin Album\n  ThumbnailSize 2 1\n  Thumbnail\n  010203040506  Pages 7\n end Album\n");
 
-    writeFile("ThumbnailSize 1 2\nThumbnail\n00ff8040 00010203\nPages 3\n");
+    TextFiles::write(path, "ThumbnailSize 1 2\nThumbnail\n00ff8040 00010203\nPages 3\n");
     const Album legacy = loadFromFile(true);
     EXPECT_EQ(pixels(*legacy.picture), "4080ff 030201 ");
     EXPECT_EQ(legacy.pages, 3);
@@ -206,19 +196,19 @@ TEST(Thumbnail, JpegDataMayBeLongOrStrange)
     album.binary = album.jpeg = true;
     album.picture = sample(30, 20);
     saveToFile(album);
-    std::string text = readFile();
+    std::string text = TextFiles::read(path);
     const size_t data = text.find("\xff\xd8");
-    writeFile(text.substr(0, data) + "\n\n" + text.substr(data)); // old texts have line feeds here
+    TextFiles::write(path, text.substr(0, data) + "\n\n" + text.substr(data)); // old texts have line feeds here
     EXPECT_LE(largestDifference(*loadFromFile().picture, *album.picture), 8);
     EXPECT_EQ(loadFromFile().pages, 7);
 
     for (const char* size : {"10 40", "60 7"}) { // not the size of the data
         text.replace(text.find("ThumbnailSize"), 19, std::string("ThumbnailSize ") + size);
-        writeFile(text);
+        TextFiles::write(path, text);
         EXPECT_EQ(loadFromFile().result, 0) << size;
     }
     for (const char* length : {"-1", "999999999", "x"}) {
-        writeFile(std::string("ThumbnailSize 3 3\nJPEGBinaryThumbnail\n") + length + "\n");
+        TextFiles::write(path, std::string("ThumbnailSize 3 3\nJPEGBinaryThumbnail\n") + length + "\n");
         EXPECT_EQ(loadFromFile().result, -1) << length;
     }
 }
@@ -279,7 +269,7 @@ TEST(IllustratorPreview, ReadsWhatIsThereAndNoMore)
         {"", "none"},
     };
     for (const auto& [text, expected] : cases) {
-        writeFile(text);
+        TextFiles::write(path, text);
         const auto picture = loadIllustratorThumbnail(path.c_str());
         EXPECT_EQ(picture ? pixels(*picture) : "none", expected) << text.substr(0, 50);
     }
