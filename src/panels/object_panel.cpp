@@ -15,6 +15,7 @@
 #include "modeling/profile_sequence.h"
 #include "panels/bevel_menus.h"
 #include "panels/object_settings.h"
+#include "platform/own.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
@@ -174,7 +175,7 @@ void VolmoObjectPanel::showObject(Object* object)
     controls.show(Invisible, object && !object->isEnabled());
     controls.showText(Name, object ? object->name() : "");
     controls.showText(KindCaption, kind ? uiString(kindTexts[int(*kind)]) : "");
-    controls.showText(FileName, hasFile ? fileNameOf(*object).c_str() : "");
+    controls.showText(FileName, hasFile ? plat::shownText(fileNameOf(*object)).c_str() : "");
     if (kind)
         showObjectSettings(group(*kind).controls, *object);
     showGroup(kind);

@@ -150,7 +150,7 @@ int plat::showMessage(HWND owner, const std::string& text, const std::string& ti
 
 int MessageBox(HWND owner, const char* text, const char* title, UINT)
 {
-    showMessage(owner, text ? text : "", title ? title : "", {"OK"});
+    showMessage(owner, shownText(text ? text : ""), title ? title : "", {"OK"});
     return IDOK;
 }
 

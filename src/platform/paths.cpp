@@ -281,6 +281,16 @@ std::string fromLinux(const char* path)
     return inside;
 }
 
+std::string shownText(std::string text)
+{
+    for (size_t at = 0; (at = text.find("Z:\\", at)) != std::string::npos;) {
+        text.erase(at, 2);
+        const size_t end = std::min(text.find_first_of("\r\n", at), text.size());
+        std::replace(text.begin() + ptrdiff_t(at), text.begin() + ptrdiff_t(end), '\\', '/');
+    }
+    return text;
+}
+
 HMODULE thisModule()
 {
     return reinterpret_cast<HMODULE>(const_cast<std::string*>(&modulePath()));

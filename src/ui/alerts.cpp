@@ -50,7 +50,7 @@ INT_PTR alertProcedure(HWND dialog, UINT message, WPARAM first, LPARAM second)
         showItem(dialog, IDOK, alert.ok);
         showItem(dialog, IDCANCEL, alert.cancel);
         showItem(dialog, ThirdButton, alert.third);
-        showItem(dialog, MessageItem, alert.message);
+        showItem(dialog, MessageItem, plat::shownText(alert.message).c_str());
         if (alert.title && *alert.title)
             SetWindowText(dialog, alert.title);
         centerAlert(dialog, alert.owner);

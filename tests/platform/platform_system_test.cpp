@@ -104,6 +104,7 @@ TEST_F(Files, PathsLeadToTheRightPlace)
         EXPECT_EQ(plat::toLinux(plat::fromLinux(name).c_str()), r + "/" + name);
     EXPECT_EQ(plat::fromLinux("/a/Gr\xC3\xBC.txt"), "Z:\\a\\Gr\xFC.txt");
     EXPECT_EQ(plat::fromLinux("/"), "Z:\\");
+    EXPECT_EQ(plat::shownText("No room:\rZ:\\a b\\c.png\rZ:\\ \\d"), "No room:\r/a b/c.png\r/ /d");
 }
 
 TEST_F(Files, OpenReadWriteSeek)
