@@ -68,7 +68,7 @@ void VolmoObjectManager::editText(TextBlock* block)
         centreNext = dialog.isCenterChecked();
         if (const TextBlock* text = dialog.block())
             last.lastFontUsed = text->attrAt(text->charCount() - 1)->name;
-        finishCreation(isFirstObject);
+        finishCreation(isFirstObject && dialog.block());
     }
     resumePlayback(playback);
     updatePanel(ObjectPanel);

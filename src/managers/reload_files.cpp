@@ -58,19 +58,19 @@ static bool findFile(std::string& path, const char* prompt, int type)
     return true;
 }
 
-static int reloadModel(ObjectP& model, const char* path, ModelSource& source)
+static int reloadModel(ObjectP& model, const char* path, ModelSource& source, const RecordUndo& record)
 {
     ObjectP* read = source.find(model, path);
     if (!read)
         return -1;
-    recordUndoChangeOne(&model, true);
+    record();
     takeMesh(model, *read, true);
     model.setModelPath(path);
     return 0;
 }
 
 // Nothing when the object has no file, or the user doesn't find it
-static std::optional<int> reload(Object& object, ModelSource& source)
+static std::optional<int> reload(Object& object, ModelSource& source, const RecordUndo& record)
 {
     constexpr const char* outlinePrompt = "Please locate Adobe Illustrator\xAE file: ";
     if (auto* model = dynamic_cast<ObjectP*>(&object)) {
@@ -78,7 +78,7 @@ static std::optional<int> reload(Object& object, ModelSource& source)
         if (model->primitiveType() != PrimitiveCustom || path.empty() ||
             !findFile(path, "Please locate the file: ", qvFileSpec::AllFiles))
             return {};
-        return reloadModel(*model, path.c_str(), source);
+        return reloadModel(*model, path.c_str(), source, record);
     }
     auto* extruded = dynamic_cast<ObjectX*>(&object);
     Profile* profile = extruded ? extruded->profile() : nullptr;
@@ -91,7 +91,8 @@ static std::optional<int> reload(Object& object, ModelSource& source)
         path = drawn->fileName().text();
     if (path.empty() || !findFile(path, outlinePrompt, qvFileSpec::IllustratorFiles))
         return {};
-    return sequence ? readLayerCycle(*sequence, path.c_str(), true) : reloadOutline(*extruded, path.c_str());
+    return sequence ? readLayerCycle(*sequence, path.c_str(), true, record)
+                    : reloadOutline(*extruded, path.c_str(), record);
 }
 
 int VolmoObjectManager::reloadSourceFiles()
@@ -105,11 +106,20 @@ int VolmoObjectManager::reloadSourceFiles()
 
     Array<Object*> objects;
     selectedObjects(objects);
+    Array<SceneMember*> members;
+    for (Object* object : objects)
+        members.append(object);
+    bool isRecorded = false;
+    const auto record = [&] { // one step for all, however many layers the drawing has
+        if (!isRecorded)
+            recordUndoChange(members, false);
+        isRecorded = true;
+    };
     ModelSource source;
     bool anyReloaded = false;
     int failure = 0;
     for (Object* object : objects)
-        if (const std::optional<int> result = reload(*object, source)) {
+        if (const std::optional<int> result = reload(*object, source, record)) {
             anyReloaded = true;
             failure = *result ? *result : failure;
         }

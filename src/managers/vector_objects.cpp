@@ -29,8 +29,6 @@ static bool hasContour(const AIParser::ProfileRecord& record)
     return record.profile->inputOutline()->contours.count() > 0;
 }
 
-// ---- Opening
-
 // ---- Place of the whole drawing
 
 static Box2 drawingBounds(const Records& records)
@@ -209,7 +207,7 @@ int VolmoObjectManager::openIllustratorFile(bool recordUndo, int layers, bool ce
 
 // ---- Reading again
 
-int reloadOutline(ObjectX& object, const char* path)
+int reloadOutline(ObjectX& object, const char* path, const RecordUndo& record)
 {
     auto& profile = static_cast<ProfileI&>(*object.profile());
     SceneX scratch;
@@ -226,7 +224,7 @@ int reloadOutline(ObjectX& object, const char* path)
         return LayerNotFound;
     }
     keepPlace(records, *layer->profile, profile.bounds(), true);
-    recordUndoChangeOne(&object, false);
+    record();
     profile.copyFrom(*layer->profile);
     return 0;
 }
@@ -248,7 +246,7 @@ static int replaceOutline(ObjectX& object, const char* path)
     return 0;
 }
 
-int readLayerCycle(ProfileM& sequence, const char* path, bool sameFile)
+int readLayerCycle(ProfileM& sequence, const char* path, bool sameFile, const RecordUndo& record)
 {
     AIParser reader(*sequence.scene());
     reader.setFileName(path);
@@ -260,10 +258,10 @@ int readLayerCycle(ProfileM& sequence, const char* path, bool sameFile)
     }
     const size_t shown = size_t(std::max(sequence.currentIndex(), 0));
     keepPlace(records, *records[shown < records.size() ? shown : 0].profile, sequence.bounds(), sameFile);
-    recordUndoChangeOne(&sequence, false);
+    record();
     sequence.clearSubProfiles();
-    for (const auto& record : records)
-        sequence.appendSubProfile(record.profile);
+    for (const auto& layer : records)
+        sequence.appendSubProfile(layer.profile);
     sequence.touch();
     return 0;
 }
@@ -291,8 +289,9 @@ int VolmoObjectManager::replaceIllustratorFile()
     qvFileSpec file;
     if (!file.chooseIllustratorFile(options, true, false, nullptr, prompt.c_str()))
         return CommandCancelled;
+    const auto record = [=] { recordUndoChangeOne(sequence, false); };
     const int result =
-        sequence ? readLayerCycle(*sequence, file.path(), false) : replaceOutline(*extruded, file.path());
+        sequence ? readLayerCycle(*sequence, file.path(), false, record) : replaceOutline(*extruded, file.path());
     if (!result) {
         updatePanel(ObjectPanel);
         selectionChanged();

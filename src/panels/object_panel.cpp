@@ -275,7 +275,7 @@ void VolmoObjectPanel::onControl(const qvEvent& event)
     case HoleBevel:
         if (event.value == ReloadCustomEdges) {
             reloadCustomEdges();
-            return update(0);
+            break;
         }
         [[fallthrough]];
     default:
@@ -292,7 +292,7 @@ void VolmoObjectPanel::create(int what)
     switch (what) {
     case 1:
     case 2:
-        manager().openIllustratorFile(true, what == 2, true, this);
+        manager().openIllustratorFile(true, what == 2, false, this);
         break;
     case 3:
         manager().editText(nullptr);

@@ -8,6 +8,8 @@
 #include "modeling/extruded_object.h"
 #include "modeling/outline_profiles.h"
 #include "modeling/profile_sequence.h"
+#include "panels/bevel_menus.h"
+#include "panels/object_panel.h"
 #include "play.h"
 #include "scene/material.h"
 #include "scene/scene.h"
@@ -28,6 +30,8 @@ struct VectorObjects : testing::Test {
     TestApplication test;
     VolmoObjectManager& manager = *test.app->objectManager;
     SceneX& scene = test.scene();
+    TestDialog window;
+    VolmoObjectPanel panel{{0, 0, 325, 300}, &window};
 
     VectorObjects()
     {
@@ -88,6 +92,16 @@ TEST_F(VectorObjects, OpenedWithColoursAndTakenBackInOneStep)
     EXPECT_GT(object().geometry(PreviewQuality)->polygonCount(), 0);
 }
 
+// The menu of the set-up window goes through the panel.
+TEST_F(VectorObjects, StayWhereTheyWereDrawnIfTheUserWants)
+{
+    const int createObject = 3, fromIllustrator = 1;
+    play([&] { panel.sendCommand(createObject, fromIllustrator); },
+         "answer 1018=off folder=" + test.path("") + " file=logo.ai ok");
+    ASSERT_EQ(scene.objectCount(), 3);
+    EXPECT_EQ(place(), "100..200 100..200");
+}
+
 TEST_F(VectorObjects, TheUsersEdgesAreBevels)
 {
     VolmoPrefs& prefs = *test.app->prefs;
@@ -95,20 +109,26 @@ TEST_F(VectorObjects, TheUsersEdgesAreBevels)
     userDocumentsPath(folder, productFolder, nullptr, true);
     folder.createSubfolder("Custom Edges");
     folder.append("Custom Edges");
-    for (const char* name : {"wave.ai", "notes.txt"}) {
+    const auto writeEdge = [&](const char* name, const std::string& text) {
         FilePath path = folder;
         path.append(name);
         AFile file(path);
         ASSERT_EQ(file.openWrite(), 0);
-        const std::string text =
-            "%!PS-Adobe-3.0\n%%EndSetup\n" + layer("Soft", "0 100 m\n20 50 l\n0.2 0.1 l\nS\n") + layer("Empty", "");
-        file.write(text.data(), *name == 'w' ? int(text.size()) : 12);
-    }
+        file.write(text.data(), int(text.size()));
+    };
+    const std::string head = "%!PS-Adobe-3.0\n%%EndSetup\n";
+    writeEdge("wave.ai", head + layer("Soft", "0 100 m\n20 50 l\n0.2 0.1 l\nS\n") + layer("Empty", ""));
+    writeEdge("notes.txt", "%!PS-Adobe-3");
     prefs.rebuildUserEdgeStyles();
     EXPECT_EQ(prefs.userEdgeStyles->profileCount(), 1);
     Profile* bevel = manager.bevelProfileForMenuIndex(&scene, 0);
     EXPECT_STREQ(bevel->name(), "wave.ai:Soft");
     EXPECT_EQ(bevel->inputOutline()->contours[0].curves[0].point(0).y, 0) << "it runs from the front to the back";
+    EXPECT_EQ(bevel->inputOutline()->contours[0].curves[0].pointCount(), 3);
+
+    writeEdge("wave.ai", head + layer("Soft", "0 100 m\n20 50 l\n30 20 l\n0 0 l\nS\n"));
+    panel.sendCommand(OutsideBevel, ReloadCustomEdges);
+    EXPECT_EQ(bevel->inputOutline()->contours[0].curves[0].pointCount(), 4);
 }
 
 TEST_F(VectorObjects, LayersReloadedAndReplacedInPlace)
@@ -133,6 +153,17 @@ TEST_F(VectorObjects, LayersReloadedAndReplacedInPlace)
         undoLastStep(&scene);
         EXPECT_EQ(place(), centred ? "-600..-500 -50..50" : "100..200 100..200");
     }
+
+    // All layers at once are one step.
+    scene.toggleSelect(&object(1));
+    write("logo.ai", layer("Red", wide) + layer("Wide", square));
+    const std::string places[] = {place(0), place(1)};
+    EXPECT_EQ(manager.reloadSourceFiles(), 0);
+    for (int i : {0, 1})
+        EXPECT_NE(place(i), places[i]);
+    undoLastStep(&scene);
+    for (int i : {0, 1})
+        EXPECT_EQ(place(i), places[i]);
 
     const std::string before = place(), style = object().style()->name();
     const auto replace = [&](int result) {
