@@ -35,7 +35,8 @@ struct VolmoTrackManager::SegmentDrag {
     DraggedRow::Neighbour neighbour; // of an edge without Alt
     int offset = 0;                  // of the body, in frames
     bool blocked = false;            // there is no room for a copy
-    bool moved = false;
+    bool moved = false;              // the pointer, so this is no click
+    bool recorded = false;           // segments have changed
 
     bool makesCopies() const { return alt && mode == DragBody; }
 
@@ -52,6 +53,13 @@ struct VolmoTrackManager::SegmentDrag {
         for (const Part& part : parts)
             rows.push_back(part.frames);
         return rows;
+    }
+    bool changes(const std::vector<Frames>& frames) const
+    {
+        for (size_t i = 0; i < parts.size(); i++)
+            if (frames[i] != parts[i].frames.segments)
+                return true;
+        return false;
     }
     // The frames of all parts when the pointer is there
     std::vector<Frames> moveEdge(const DragStep&step) const, scaleRuns(const DragStep&step) const;
@@ -185,15 +193,17 @@ void VolmoTrackManager::continueMultiRowDrag(int offset, bool snap)
     if (!m_drag || !m_drag->isAlive() || (!m_drag->moved && std::abs(offset) <= trembling))
         return;
     SegmentDrag& drag = *m_drag;
-    const bool isFirst = !std::exchange(drag.moved, true);
+    drag.moved = true;
     if (drag.mode == NoDrag)
         return;
-    if (isFirst)
-        recordUndo();
     const DragStep step{*this, *drag.parts[0].row, offset, snap};
     const std::vector<Frames> results = drag.mode == DragBody ? drag.moveRuns(step)
                                         : drag.alt            ? drag.scaleRuns(step)
                                                               : drag.moveEdge(step);
+    if (!drag.recorded && !drag.changes(results))
+        return;
+    if (!std::exchange(drag.recorded, true))
+        recordUndo();
     for (size_t p = 0; p < drag.parts.size(); p++) {
         SegmentDrag::Part& part = drag.parts[p];
         for (int i = 0; i < int(part.segments.size()); i++) {
@@ -230,7 +240,7 @@ bool VolmoTrackManager::endMultiRowDrag()
     const std::shared_ptr<SegmentDrag> drag = std::move(m_drag);
     if (!drag || !drag->moved)
         return false;
-    if (drag->mode == NoDrag || !drag->isAlive())
+    if (!drag->recorded || !drag->isAlive())
         return true;
     if (drag->makesCopies())
         makeCopies(*drag);

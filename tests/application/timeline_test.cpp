@@ -107,6 +107,7 @@ TEST_F(Timeline, SegmentsAreDragged)
         const char* result;
     } drags[] = {
         {"", 35, 1, 35, 4, "P0-9 T10-29 P30-39"}, // a trembling hand
+        {"", 5, 1, 5, -40, "P0-9 T10-29 P30-39"}, // nothing lies before the first frame
         {"", 35, 1, 45, 1, "P0-9 T10-39 P40-49"},
         {"", 35, 1, 15, 1, "P0-9 P10-19"},        // without its transition
         {"", 30, 1, 25, 1, "P0-9 T10-24 P25-39"}, // its start
