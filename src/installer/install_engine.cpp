@@ -10,10 +10,7 @@
 std::string installFilesPath(const char* name)
 {
     FilePath path;
-    if (name)
-        supportFolderPath(path, name, "install files");
-    else
-        supportFolderPath(path, "install files");
+    supportFolderPath(path, name, "install files");
     return path.text();
 }
 
@@ -53,16 +50,16 @@ std::string displayPath(const std::string& path)
 {
     constexpr size_t longest = 47;
     std::string rest = path.starts_with("Z:\\") ? path.substr(2) : path, shown;
-    for (bool isLast = true; isLast || !rest.empty(); isLast = false) {
+    do {
         const size_t slash = rest.rfind('\\');
         const std::string part = slash == std::string::npos ? rest : rest.substr(slash + 1);
         if (shown.size() + 1 + part.size() > longest)
             return ".../" + shown;
-        shown = isLast ? part : part + "/" + shown;
+        shown = shown.empty() ? part : part + "/" + shown;
         if (slash == 0)
             return "/" + shown;
         rest.erase(slash == std::string::npos ? 0 : slash);
-    }
+    } while (!rest.empty());
     return shown;
 }
 

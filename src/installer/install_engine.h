@@ -7,7 +7,7 @@
 
 class BusyCursor;
 
-std::string installFilesPath(const char* name = nullptr); // in the folder "install files"; empty when it is too long
+std::string installFilesPath(const char* name); // in the folder "install files"; empty when it is too long
 
 std::string afterEffectsPluginFolder(); // both as the image host tells; empty when it doesn't
 std::string photoshopPluginFolder();

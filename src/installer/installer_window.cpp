@@ -231,6 +231,7 @@ void OstrinUI::install()
     redrawWithChildren(true, true);
 
     const bool isInstalled = copyFiles();
+    dropWaitingClicks(); // they were meant for the page before
     restoreArrowCursor();
     if (isInstalled) {
         m_status->setText("Installation Complete.");
@@ -241,7 +242,6 @@ void OstrinUI::install()
         m_status->setText("ERROR: Installation Failed.");
         redrawWithChildren(true, true);
     }
-    dropWaitingClicks(); // they were meant for the page before
     m_installRan = true;
     m_install->enable();
     if (isInstalled) {

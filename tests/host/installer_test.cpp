@@ -135,6 +135,25 @@ TEST_F(Installer, ThePageWaitsForWhatIsMissing)
     EXPECT_EQ(run("answer ok\n"), 255) << read("said");
 }
 
+// A payload for no program in particular proposes no folder.
+TEST_F(Installer, AsksForAFolderAndOpensThePageOfTheProduct)
+{
+    makePayload();
+    fs::remove_all("install files/App Files");
+    fs::rename("install files/PS Files", "install files/Temp Files");
+    const std::string notSet = "expect \"*<not set>*\" text active\n";
+    for (const std::string page : {"https://example.org/thanks", "/bin/true"}) {
+        SCOPED_TRACE(page);
+        write("install files/post_url.txt", page + "\r\n");
+        EXPECT_EQ(run(accept + notSet + install + "answer cancel\n" + notSet + install +
+                      "answer folder=" + folder.string() + "/data ok\n" + complete + install),
+                  0)
+            << read("said");
+        EXPECT_EQ(read("data/Product/program"), "new");
+        EXPECT_EQ(read("said").find("web page " + page) != std::string::npos, page.starts_with("https:"));
+    }
+}
+
 TEST_F(Installer, TextsAreBrokenAtBlanks)
 {
     makePayload();
@@ -152,7 +171,8 @@ TEST_F(Installer, TextsAreBrokenAtBlanks)
 // What a designer does: install, then put a title into a photo with the copy alone.
 TEST_F(Installer, TheInstalledProgramWorksAlone)
 {
-    ASSERT_EQ(run(std::string(accept) + install + complete + install, INSTALLER "/ostrin"), 0) << read("said");
+    const std::string framed = "expect \"pixel 128 128 128\" pixel active 25 60\n"; // the steps lie on a light panel
+    ASSERT_EQ(run(framed + accept + install + complete + install, INSTALLER "/ostrin"), 0) << read("said");
     const fs::path installed = "plug-ins/3D Volumora";
     EXPECT_NE(read("data/applications/volumora.desktop").find((folder / installed / "imagehost").string()),
               std::string::npos);
