@@ -88,7 +88,7 @@ bool MeshParts::next(int& group, PackedObjDB& part)
     if (m_next == m_polygons.count())
         return false;
     part.clear();
-    part.flags = m_mesh.flags;
+    part.flags = 0; // a part may lack what others have
     group = m_mesh.polygons[m_polygons[m_next]].group;
     Array<int> used;
     for (; m_next < m_polygons.count() && m_mesh.polygons[m_polygons[m_next]].group == group; m_next++) {
@@ -99,8 +99,11 @@ bool MeshParts::next(int& group, PackedObjDB& part)
         for (int i = 0; i < polygon.count; i++) {
             int& index = m_newIndex[corners[i]];
             if (index < 0) {
-                index = part.vertices.append(m_mesh.vertices[corners[i]]);
+                const PackedVertex& vertex = m_mesh.vertices[corners[i]];
+                index = part.vertices.append(vertex);
                 used.append(corners[i]);
+                part.flags |= (vertex.u || vertex.v ? PackedObjDB::HasTexCoords : 0) |
+                              (vertex.nx || vertex.ny || vertex.nz ? PackedObjDB::HasNormals : 0);
             }
             part.indices.append(index);
         }

@@ -45,6 +45,9 @@ protected:
             std::snprintf(number, sizeof number, ", %.4g", area);
             out += number;
             out += mesh.texCoordCount() ? " textured" : "";
+            for (const PackedVertex& vertex : mesh.vertices)
+                if (!vertex.nx && !vertex.ny && !vertex.nz)
+                    return out + " without normals";
             if (const MaterialX* material = object.material(0, true))
                 out += std::string(" ") + material->name();
         }
@@ -104,6 +107,7 @@ TEST_F(TextModels, Obj)
         {points + "f 1 2 3\nl 1 2 3 4 5 6\np 1", "OBJ default: 3 6 1, 1"},
         {points + "vt 0 0\nvt 1 0\nvt 1 1\nf 1/1 2/2 9/1 3/3", "OBJ default: 3, 1 textured"},
         {points + "vt 0 0\nvt 1 0\nf 1/1 2/2 3/3", "OBJ default: 3, 1"},
+        {points + "vt 1 1\nvn 0 0 1\ng a\nf 1/1/1 2/1/1 3/1/1\ng b\nf 1 2 3", "a: 3, 1 textured; b: 3, 1"},
         {points, ""},
     };
     for (const auto& row : cases)
