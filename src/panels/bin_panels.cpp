@@ -20,6 +20,14 @@
 
 // ---- Of all bins
 
+static bool hasSelected(SwatchPanel& panel)
+{
+    for (int i = 0; i < panel.presets().count(); i++)
+        if (panel.presets().at(i)->selection())
+            return true;
+    return false;
+}
+
 static bool wantsToDelete(SwatchPanel& panel)
 {
     return alertBox(panel.topLevel(),
@@ -92,7 +100,8 @@ static void applyLight(SwatchPanel& panel, const qvEvent&)
 }
 
 static constexpr SwatchCommand lightCommands[] = {
-    {1, 195, applyLight}, {}, {2, 196, duplicateSelected}, {3, 197, deleteSelected}, {}, {4, 202, clearBin},
+    {1, 195, applyLight, hasSelected},     {}, {2, 196, duplicateSelected, hasSelected},
+    {3, 197, deleteSelected, hasSelected}, {}, {4, 202, clearBin},
 };
 
 // ---- Materials
@@ -105,7 +114,10 @@ static void selectUnusedMaterials(SwatchPanel& panel, const qvEvent&)
 }
 
 static constexpr SwatchCommand materialCommands[] = {
-    {10315, 171, duplicateSelected}, {10316, 172, selectUnusedMaterials}, {10317, 173, deleteSelected}, {},
+    {10315, 171, duplicateSelected, hasSelected},
+    {10316, 172, selectUnusedMaterials},
+    {10317, 173, deleteSelected, hasSelected},
+    {},
     {10322, 178, clearBin},
 };
 
@@ -116,7 +128,6 @@ enum { NamesCommand = 10310, ShowNamesText = 180, HideNamesText = 181 };
 static void toggleNames(SwatchPanel& panel, const qvEvent&)
 {
     panel.showTexts(!panel.showsTexts());
-    panel.menu().setItemTextById(NamesCommand, uiString(panel.showsTexts() ? HideNamesText : ShowNamesText));
 }
 
 // False: the user has given up.
@@ -182,17 +193,27 @@ static void selectUnusedStyles(SwatchPanel& panel, const qvEvent&)
     panel.redrawSwatches();
 }
 
+static bool hasStyledObject(SwatchPanel&)
+{
+    return getApp()->objectManager->currentStyle();
+}
+
+static bool canApplyStyle(SwatchPanel& panel)
+{
+    return hasSelected(panel) && hasStyledObject(panel);
+}
+
 static constexpr SwatchCommand objectStyleCommands[] = {
-    {10311, 182, saveStyle},
-    {10312, 183, applyStyle},
-    {10313, 184, unlinkStyles},
-    {10314, 185, removeStyles},
+    {10311, 182, saveStyle, hasStyledObject},
+    {10312, 183, applyStyle, canApplyStyle},
+    {10313, 184, unlinkStyles, hasStyledObject},
+    {10314, 185, removeStyles, hasStyledObject},
     {},
-    {10315, 186, duplicateSelected},
+    {10315, 186, duplicateSelected, hasSelected},
     {10316, 187, selectUnusedStyles},
-    {10317, 188, deleteSelected},
+    {10317, 188, deleteSelected, hasSelected},
     {},
-    {NamesCommand, ShowNamesText, toggleNames},
+    {NamesCommand, ShowNamesText, toggleNames, nullptr, HideNamesText},
     {10322, 193, clearBin},
 };
 
@@ -242,9 +263,15 @@ static void saveLibrary(SwatchPanel&, const qvEvent&)
 }
 
 static constexpr SwatchCommand lightingCommands[] = {
-    {10319, 0, loadLibrary},         {10320, 0, appendLibrary},    {10321, 0, saveLibrary},
-    {10311, 204, saveLighting},      {10312, 205, applyLighting},  {},
-    {10315, 206, duplicateSelected}, {10317, 208, deleteSelected}, {},
+    {10319, 0, loadLibrary},
+    {10320, 0, appendLibrary},
+    {10321, 0, saveLibrary},
+    {10311, 204, saveLighting},
+    {10312, 205, applyLighting, hasSelected},
+    {},
+    {10315, 206, duplicateSelected, hasSelected},
+    {10317, 208, deleteSelected, hasSelected},
+    {},
     {10322, 213, clearBin},
 };
 

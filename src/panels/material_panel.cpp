@@ -132,8 +132,11 @@ VolmoMaterialPanel::VolmoMaterialPanel(const qvRect& frame, qvWindow* parent)
 {
     auto& menu = *controls.find<qvMenu>(Commands);
     menu.setFixedCaption(uiString(214), false);
-    for (const int command : {NewMaterial, DuplicateMaterial, SaveToBin, ClearMap})
-        menu.addItem(uiString(214 + command), command);
+    menu.setFiller([this](qvMenu& menu) {
+        for (const int command : {NewMaterial, DuplicateMaterial, SaveToBin, ClearMap})
+            menu.addItem(uiString(214 + command), command);
+        menu.setItemEnabledById(ClearMap, std::ranges::any_of(m_wells, &qvPictureChooser::isHighlighted));
+    });
     for (const MapRow& row : mapRows) {
         m_wells.push_back(std::make_unique<qvPictureChooser>(qvRect(134, row.y, 171, row.y + 32), this, row.well, false,
                                                              "Texture Map Selected: "));
@@ -256,7 +259,7 @@ void VolmoMaterialPanel::showMaterial()
         const bool isOn = row.map == MaterialX::ColorMap || row.map == MaterialX::TransparencyMap ? hasColor : hasLight;
         isOn ? m_wells[i]->enable() : m_wells[i]->disable();
         m_wells[i]->setImage(path, edited.mapPicture(row.map));
-        controls.enable(row.used, isOn);
+        controls.enable(row.used, isOn && edited.map(row.map));
         controls.show(row.used, path && path[0] != '|' && edited.isMapEnabled(row.map)); // not for pictures of the host
         controls.enable(row.options, path && FilePath(path).isMovFile());
     }
@@ -401,8 +404,6 @@ void VolmoMaterialPanel::takeImage(int wellId)
 
 void VolmoMaterialPanel::useImage(MaterialX::Map map, bool on)
 {
-    if (!style()->map(map))
-        return showMaterial(); // there is nothing to be used
     style()->enableMap(map, on);
     afterEdit(Edit::Done);
 }

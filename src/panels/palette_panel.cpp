@@ -37,8 +37,11 @@ VolmoPalettePanel::VolmoPalettePanel(const qvRect& frame, qvWindow* parent)
 {
     auto& menu = *controls.find<qvMenu>(Commands);
     menu.hideCheckMarks();
-    menu.addItem(uiString(69), Swap);
-    menu.addItem(uiString(70), Reset);
+    menu.setFiller([this](qvMenu& menu) {
+        menu.addItem(uiString(69), Swap); // which tells what it needs
+        menu.addItem(uiString(70), Reset);
+        menu.setItemEnabledById(Reset, !selectedDocks().empty());
+    });
     for (int i = 0; i < dockCount; i++) {
         Dock& dock = m_docks[size_t(i)];
         dock.swatch = std::make_unique<VolmoSwatchControl>(qvRect(0, 0, 60, 60), this, FirstDock + i, MaterialDrag,
@@ -188,14 +191,20 @@ void VolmoPalettePanel::swapSelected()
         setEntries({{first, entry(second)}, {second, entry(first)}});
 }
 
+std::vector<int> VolmoPalettePanel::selectedDocks()
+{
+    std::vector<int> docks;
+    for (int i = 0; i < dockCount; i++)
+        if (entry(i) && entry(i)->selection())
+            docks.push_back(i);
+    return docks;
+}
+
 void VolmoPalettePanel::resetSelected()
 {
     std::vector<Entry> entries;
-    for (int i = 0; i < dockCount; i++)
-        if (entry(i) && entry(i)->selection())
-            entries.push_back({i, nullptr});
-    if (entries.empty())
-        return;
+    for (const int dock : selectedDocks())
+        entries.push_back({dock, nullptr});
     setEntries(entries);
     selectMaterial(nullptr, false);
 }

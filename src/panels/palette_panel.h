@@ -26,6 +26,7 @@ public:
     void setEntry(int dock, VolmoStyle* style, int emptiedDock = -1);
 
     void swapSelected();
+    std::vector<int> selectedDocks();
     void resetSelected();
 
     bool onMouseDown(qvEvent& event) override;

@@ -28,14 +28,23 @@ SwatchPanel::SwatchPanel(const qvRect& frame, qvWindow* parent, const SwatchBin&
     create();
     m_menu = std::make_unique<qvMenu>(qvRect(), this, MenuId);
     m_menu->setFixedCaption(uiString(bin.menuText), false);
-    for (const SwatchCommand& command : bin.commands)
-        if (!command.id)
-            m_menu->addSeparator();
-        else if (command.text)
-            m_menu->addItem(uiString(command.text), command.id);
+    m_menu->setFiller([this](qvMenu& menu) { fillMenu(menu); });
     m_line = std::make_unique<qvFill>(qvRect(), this, qvColor(4));
     m_bar = std::make_unique<qvScrollbar>(qvRect(), this, BarId, true);
     m_pane = std::make_unique<VolmoPane>(qvRect(), this);
+}
+
+void SwatchPanel::fillMenu(qvMenu& menu)
+{
+    for (const SwatchCommand& command : bin.commands) {
+        if (!command.id)
+            menu.addSeparator();
+        else if (command.text)
+            menu.addItem(uiString(command.textWhenNamed && m_showsTexts ? command.textWhenNamed : command.text),
+                         command.id);
+        if (command.isPossible)
+            menu.setItemEnabledById(command.id, command.isPossible(*this));
+    }
 }
 
 void SwatchPanel::update(int kind)

@@ -20,6 +20,8 @@ class SwatchPanel;
 struct SwatchCommand {
     int id, text; // of uiString. Without an id a separator, without a text not in the menu
     void (*run)(SwatchPanel& panel, const qvEvent& event);
+    bool (*isPossible)(SwatchPanel& panel) = nullptr; // null: always
+    int textWhenNamed = 0;                            // in place of the other text while names and notes are shown
 };
 
 struct SwatchBin {
@@ -60,6 +62,7 @@ private:
         std::unique_ptr<qvEditField> name, notes; // null in a grid
     };
 
+    void fillMenu(qvMenu& menu);
     void makeRows(size_t count);
     void layOut(); // when it is hidden, that waits for the next paint
     void layOutRow(int i, VolmoStyle& preset, const qvRect& cell);

@@ -122,6 +122,10 @@ TEST(MaterialPanel, WellsTakeImagesThatCanBeRead)
 TEST(MaterialPanel, ShadingsEnableWhatTheyShow)
 {
     MaterialEditor editor;
+    for (const MaterialX::Map map : {MaterialX::ColorMap, MaterialX::SpecularMap, MaterialX::BumpMap,
+                                     MaterialX::TransparencyMap, MaterialX::ReflectionMap})
+        editor.panel.style()->setMap(map, "|ExtMap 1", nullptr); // without one it can't be switched on
+    editor.panel.update(0);
     const struct {
         const char *label, *disabled;
     } cases[] = {

@@ -74,7 +74,6 @@ TEST(PalettePanel, EachActionIsOneStep)
         {both + std::string("choose id:1 \"Swap Materials\""), 1},
         {both + std::string("choose id:1 \"Delete Selected Materials\""), 1},
         {"click id:10802\nchoose id:1 \"Swap Materials\"\nexpect \"*must be selected*\" text active\nanswer Ok", 0},
-        {"click id:10806\nchoose id:1 \"Delete Selected Materials\"", 0}, // an empty one
     };
     for (const auto& c : cases) {
         EXPECT_EQ(stepsRecordedBy(palette, c.script), c.steps) << c.script;
