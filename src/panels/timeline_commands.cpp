@@ -105,8 +105,13 @@ static void moveSelectedObjects(int row)
     getApp()->objectManager->selectionChanged();
 }
 
+static const char noTrackText[] = "First select a track, then use this command.";
+
 static void runTrackCommand(int item)
 {
+    const bool needsTrack = item == DuplicateTracks || item == ResetTracks || item == DeleteTracks;
+    if (needsTrack && tracks().firstSelectedRowIndex(false) < 0)
+        return tell(noTrackText);
     switch (item) {
     case AddCameraTrack:
         for (int i = 0; const AnimTrack* track = tracks().trackAt(i); i++)
@@ -125,6 +130,8 @@ static void runTrackCommand(int item)
     case SelectAllTracks:
         return tracks().selectAllSegmentsOfRow(-1);
     case FlipSegments:
+        if (!tracks().firstSelectedSegmentControl(nullptr, nullptr))
+            return tell("First select some segments, then use this command.");
         tracks().flipSegments();
         return;
     }
@@ -191,7 +198,7 @@ static void insertPoseAt(VolmoTrackControl& row, int frame, AnimTrackSegment* tr
 void addPose(VolmoTrackControl* row, NewPose how)
 {
     if (!row)
-        return tell("First select a track, then use this command.");
+        return tell(noTrackText);
     const int frame = int(tracks().currentFrame());
     int i;
     AnimTrackSegment* const present = row->track.segmentAtFrame(frame, &i);

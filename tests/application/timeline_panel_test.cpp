@@ -335,7 +335,13 @@ TEST_F(TimelinePanelTest, EachActionIsOneStep)
         {"zoom", {}, "click id:10013\nclick id:10013\nclick id:10014\nclick id:10015\n", 0},
         {"play", {}, "click id:10085\nwait 500\nclick id:10085\n", 0},
         {"select all", {}, menu("10028", "Select All Segments/All Tracks"), 0},
-        {"nothing to flip", [&] { select(0); }, menu("10028", "Flip Selected Segments"), 0},
+        {"nothing to flip", [&] { select(0); }, menu("10028", "Flip Selected Segments") + "answer ok\n", 0},
+        {"nothing to copy",
+         [&] {
+             for (int i = 0; tracks.trackControlAt(i); i++)
+                 row(i).setSelected(false);
+         },
+         menu("10028", "Duplicate Selected Tracks") + "expect \"*First select a track*\" text active\nanswer ok\n", 0},
         {"taken pose",
          [&] {
              select(0);
