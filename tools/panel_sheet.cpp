@@ -86,7 +86,7 @@ static void settle()
 
 static void shootPanel(const PanelRow& row, const std::string& name, int command = 0)
 {
-    if (!row.make || !std::strstr(name.c_str(), wanted))
+    if (!std::strstr(name.c_str(), wanted))
         return;
     const int width = row.width ? row.width : 500, height = row.height ? row.height : 400;
     qvWindow window({0, 0, width, height}, nullptr, row.title, qvWindow::Popup);

@@ -77,7 +77,7 @@ void QuorvaneApp::init(bool interactive)
     forcesManager = new VolmoForcesManager;
     sceneManager->quietMode = !interactive;
     movieService().start();
-    const auto tell = [](const char* reason) { theApp->showMessage(reason, false); };
+    const auto tell = [](const char* reason) { theApp->showMessage(reason); };
     setMovieAlert(interactive ? +tell : nullptr);
     TextureCache::setMovieReading(true);
 }
@@ -279,7 +279,7 @@ void QuorvaneApp::setSceneTitle(const char* oldPrefix, const char* title)
 {
     if (!*title)
         return;
-    if (frameManager && frameManager->frameWindow)
+    if (frameManager->frameWindow)
         frameManager->frameWindow->setTitle(title);
     const size_t length = std::strlen(oldPrefix);
     for (VolmoRenderWindow* window : m_renderWindows)

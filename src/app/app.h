@@ -74,9 +74,9 @@ public:
     int openScene(const char* path);
 
     // ---- Messages and dialogs
-    void showMessage(const char* text, bool askAfter); // with askAfter, askSaveScene() follows
-    bool askSaveScene();                               // false: cancelled. In the filter always true, without asking
-    int runStartupDialog(const char* title);           // 0 with a scene, else -1. Null: the name of the product
+    void showMessage(const char* text, bool askAfter = false); // with askAfter, askSaveScene() follows
+    bool askSaveScene();                     // false: cancelled. In the filter always true, without asking
+    int runStartupDialog(const char* title); // 0 with a scene, else -1. Null: the name of the product
     void showAbout();
     void showHelp();
 

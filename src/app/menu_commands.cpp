@@ -58,11 +58,22 @@ static void savePicture(const QuorvaneApp& app)
 // What the panel of the objects carries out
 static constexpr struct {
     int id, panelCommand, value;
-} objectCommands[] = {{DeleteCommand, 9, 0},          {ClearObjectsCommand, 6, 0},     {ClearSceneCommand, 7, 0},
-                      {DuplicateCommand, 11, 0},      {SelectAllCommand, 2, 1001},     {DeselectAllCommand, 2, 1002},
-                      {ResetTransformCommand, 8, 0},  {CreateTextCommand, 3, 3},       {OpenIllustratorCommand, 3, 1},
-                      {CreatePrimitiveCommand, 3, 4}, {CreateLayerCycleCommand, 3, 2}, {ImportModelCommand, 3, 5},
-                      {ExportObjectsCommand, 3, 6},   {CreateFlagCommand, 3, 7}};
+} objectCommands[] = {
+    {DeleteCommand, ObjectsDelete, 0},
+    {ClearObjectsCommand, ObjectsClear, 0},
+    {ClearSceneCommand, ObjectsClearScene, 0},
+    {DuplicateCommand, ObjectsDuplicate, 0},
+    {SelectAllCommand, ObjectsList, SelectAllObjects},
+    {DeselectAllCommand, ObjectsList, DeselectAllObjects},
+    {ResetTransformCommand, ObjectsReset, 0},
+    {CreateTextCommand, ObjectsCreate, CreateText},
+    {OpenIllustratorCommand, ObjectsCreate, CreateFromIllustrator},
+    {CreatePrimitiveCommand, ObjectsCreate, CreatePrimitive},
+    {CreateLayerCycleCommand, ObjectsCreate, CreateLayerCycle},
+    {ImportModelCommand, ObjectsCreate, CreateFromModel},
+    {ExportObjectsCommand, ObjectsCreate, ExportSelected},
+    {CreateFlagCommand, ObjectsCreate, CreateFlag},
+};
 
 void QuorvaneApp::onCommand(int id)
 {
@@ -101,7 +112,7 @@ void QuorvaneApp::onCommand(int id)
         return;
     case RenderFrameCommand:
         if (modeFlag)
-            sendPanelCommand(OutputPanel, 11);
+            sendPanelCommand(OutputPanel, OutputRenderFrame);
         return;
     case PreferencesCommand:
         return sceneManager->showPreferences();

@@ -28,14 +28,14 @@ VolmoPrefs::~VolmoPrefs() = default;
 
 void VolmoPrefs::setShadowQuality(int size)
 {
-    shadowQuality = getApp()->sceneManager->renderer->current.shadowMapSize = size;
+    shadowQuality = sceneRenderer().current.shadowMapSize = size;
 }
 
 void VolmoPrefs::setGroundPlane(bool on, int value)
 {
     groundPlane = on;
     groundPlaneValue = value;
-    RenderContext& render = getApp()->sceneManager->renderer->current;
+    RenderContext& render = sceneRenderer().current;
     render.groundPlane = on;
     render.groundOffset = value;
 }

@@ -29,7 +29,7 @@
 
 static int refuse(const std::string& message)
 {
-    getApp()->showMessage(message.c_str(), false);
+    getApp()->showMessage(message.c_str());
     return -1;
 }
 
@@ -82,7 +82,7 @@ static int loadPreset(const char* folder, const char* name, Read read)
             complaint = commandMessage;
     });
     if (!complaint.empty())
-        getApp()->showMessage(complaint.c_str(), false);
+        getApp()->showMessage(complaint.c_str());
     return result;
 }
 
@@ -287,7 +287,7 @@ bool VolmoTrackManager::applyPresetTrack(Row& row, const AnimTrack& preset, bool
         }
     }
     if (!isComplete)
-        getApp()->showMessage("Some segments were skipped due to lack of space after scaling.", false);
+        getApp()->showMessage("Some segments were skipped due to lack of space after scaling.");
     updateSegmentSelection(nullptr, false, false, true);
     return true;
 }

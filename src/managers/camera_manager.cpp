@@ -230,7 +230,7 @@ void VolmoCameraManager::setCameraOffline(bool offline, bool force, bool rebuild
     bool& isOffline = getApp()->sceneManager->cameraOffline;
     if (isOffline == offline && !force)
         return;
-    sendPanelCommand(PreviewPanel, 5, rebuildViews ? 0 : 111);
+    sendPanelCommand(PreviewPanel, PreviewOfflineCamera, rebuildViews ? 0 : KeepViews);
     isOffline = offline;
 }
 

@@ -20,16 +20,14 @@ static bool centreNext, lastKeepsBaseline;
 
 static void resumePlayback(PlaybackMode mode)
 {
-    static constexpr int playAll = 10080, playWorkRange = 10085;
     if (mode != NotPlaying)
-        sendPanelCommand(TimelinePanel, mode == PlayingWorkRange ? playWorkRange : playAll);
+        sendPanelCommand(TimelinePanel, mode == PlayingWorkRange ? TimelinePlayWorkRange : TimelinePlayAll);
 }
 
 // Whoever holds Ctrl while the set-up window opens resets its size; that of Ctrl and Enter isn't meant so.
 static void awaitControlKey()
 {
-    const VolmoFrameManager* frames = getApp()->frameManager;
-    const bool isOpening = !frames || !frames->frameWindow;
+    const bool isOpening = !getApp()->frameManager->frameWindow;
     for (int i = 0; isOpening && isControlDown() && i < 100; i++)
         Sleep(10);
 }
@@ -38,7 +36,7 @@ void VolmoObjectManager::editText(TextBlock* block)
 {
     QuorvaneApp& app = *getApp();
     VolmoTextManager& last = *app.textManager;
-    if (textDialog || !currentScene() || (block && app.trackManager && !app.trackManager->ensureNewTrackFormat(-1)))
+    if (textDialog || !currentScene() || (block && !app.trackManager->ensureNewTrackFormat(-1)))
         return;
     const bool isFirstObject = !currentScene()->objectCount();
     const PlaybackMode playback = playbackMode();

@@ -175,11 +175,6 @@ int VolmoObjectManager::importModelFile(SceneX* scene, FilePath* path, int* form
     return readModels(options.format, file.path(), *scene, objects);
 }
 
-static Vec3 centreOf(const Box3& box)
-{
-    return Vec3(box.xmin + box.xmax, box.ymin + box.ymax, box.zmin + box.zmax) * 0.5;
-}
-
 static bool haveCommonPoints(const Box3& a, const Box3& b)
 {
     return a.xmin <= b.xmax && b.xmin <= a.xmax && a.ymin <= b.ymax && b.ymin <= a.ymax && a.zmin <= b.zmax &&
@@ -192,7 +187,7 @@ void takeMesh(ObjectP& model, ObjectP& read, bool sameFile)
     model.replaceGeometry(read);
     if (sameFile && haveCommonPoints(before, now))
         return;
-    const Vec3 way = centreOf(before) - centreOf(now);
+    const Vec3 way = before.centre() - now.centre();
     for (PackedVertex& v : model.customMesh().vertices) {
         v.x += float(way.x);
         v.y += float(way.y);

@@ -47,14 +47,6 @@ static Array<SceneMember*> asMembers(const Array<T*>& list)
     return members;
 }
 
-// For an edit of placements, which the poses of the tracks hold, too.
-static Array<SceneMember*> withTracks(const Array<Object*>& objects)
-{
-    Array<SceneMember*> members = currentScene()->members(AnimTrackMember);
-    members.appendArray(asMembers(objects));
-    return members;
-}
-
 // ---- Groups
 
 int VolmoObjectManager::currentGroupNumber() const
@@ -100,7 +92,7 @@ void VolmoObjectManager::centerSelection(bool flat)
     Array<DAGNode*> nodes;
     for (Object* object : objects)
         nodes.append(object);
-    recordUndoChange(withTracks(objects), true);
+    recordUndoChange(withTracks(*currentScene(), asMembers(objects)), true);
     centreMembersAtOrigin(nodes, flat);
 }
 
@@ -130,7 +122,7 @@ void VolmoObjectManager::applyTransformToSelection(const Transform& wanted, Obje
     const Axes rotation(shown.rotation(), wanted.rotation()), scale(shown.scale(), wanted.scale());
     if (!position && !rotation && !scale)
         return;
-    recordUndoChange(withTracks(objects), true);
+    recordUndoChange(withTracks(*currentScene(), asMembers(objects)), true);
     for (Object* changed : objects) {
         Transform& transform = changed->transform();
         if (position)
@@ -345,7 +337,7 @@ void VolmoObjectManager::recordSelectionUndo()
 
 void VolmoObjectManager::recordPlacementUndo()
 {
-    recordUndoChange(withTracks(selection()), true);
+    recordUndoChange(withTracks(*currentScene(), asMembers(selection())), true);
 }
 
 void VolmoObjectManager::recordStylesUndo()

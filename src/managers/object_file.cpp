@@ -63,7 +63,7 @@ static int readMembers(AFile& file, SceneX& scene)
     const int result = io.readBlock(&scene, [&] {
         cursor.count();
         if (*commandMessage)
-            getApp()->showMessage(commandMessage, false);
+            getApp()->showMessage(commandMessage);
     });
     return result ? result : io.blockStack().count() > depth + 1 ? -1 : 0;
 }

@@ -6,6 +6,6 @@
 class DAGNode;
 class SceneMember;
 
-// 0, or -1: then the old file stays. They show no message for that. Until they stand they answer -1.
+// 0, or -1: then the old file stays. They show no message for that.
 int writeObjectFile(const char* path, const Array<SceneMember*>& objects);
 int readObjectFile(const char* path, DAGNode& parent, Array<SceneMember*>& created); // into the scene of `parent`

@@ -21,7 +21,7 @@
 static qvPanelChild* openPanel(PanelId panel)
 {
     QuorvaneApp* app = getApp();
-    return app && app->frameManager ? app->frameManager->panel(panel) : nullptr;
+    return app && app->frameManager ? app->frameManager->panel(panel) : nullptr; // none while the run ends
 }
 
 // The panel of a known class; null while it isn't open
@@ -299,18 +299,6 @@ void showPaletteStyle(int dock, VolmoStyle* style)
 {
     if (palette())
         palette()->showEntry(dock, style);
-}
-
-void swapPalette()
-{
-    if (palette())
-        palette()->swapSelected();
-}
-
-void resetPalette()
-{
-    if (palette())
-        palette()->resetSelected();
 }
 
 // ---- 9 Light Editor

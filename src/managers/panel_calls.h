@@ -70,5 +70,3 @@ bool namesAndNotesShown(); // in the bin of object styles
 VolmoStyle* paletteStyle(int dock);                                      // null: none
 void setPaletteStyle(int dock, VolmoStyle* style, int emptiedDock = -1); // the selected objects take it
 void showPaletteStyle(int dock, VolmoStyle* style);                      // only the dock shows it
-void swapPalette();                                                      // its two chosen materials
-void resetPalette();                                                     // the default material in the chosen places

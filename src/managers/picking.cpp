@@ -40,7 +40,7 @@ PickedElement pickAlongRay(SceneX* scene, const Segment3& ray, bool flat, const 
 PickedElement pickAtPixel(Camera* camera, int width, int height, double x, double y, bool useOutputAspect, bool flat,
                           const Array<Object*>* objects)
 {
-    const RenderContext& output = getApp()->sceneManager->renderer->current;
+    const RenderContext& output = sceneRenderer().current;
     const double frameAspect = std::round(output.fullWidth) / std::round(output.fullHeight);
     const double aspect = camera->getAspect();
     // From the middle of the frame, in its widths and heights. A solid view shows more than the frame.

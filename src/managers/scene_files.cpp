@@ -58,7 +58,7 @@ struct MemoryBlock {
 
 static void tell(const std::string& message)
 {
-    getApp()->showMessage(message.c_str(), false);
+    getApp()->showMessage(message.c_str());
 }
 
 // What every document has, and a text that isn't one lacks

@@ -37,7 +37,7 @@ static bool findScene(CommandIO& io, int& formatMajor)
         if (!std::strcmp(before, "begin") && !std::strcmp(word, "SceneX"))
             return true;
         if (!std::strcmp(before, "Version") && !acceptHeader(word, formatMajor)) {
-            getApp()->showMessage(newerFileMessage, false);
+            getApp()->showMessage(newerFileMessage);
             return false;
         }
         std::strcpy(before, word);

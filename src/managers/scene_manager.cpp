@@ -47,6 +47,11 @@ SceneX* currentScene()
     return app && app->sceneManager ? app->sceneManager->currentScene.get() : nullptr;
 }
 
+VolmoSceneRenderer& sceneRenderer()
+{
+    return *getApp()->sceneManager->renderer;
+}
+
 // ---- The document
 
 void VolmoSceneManager::takeDocument(std::unique_ptr<SceneX> scene)
@@ -306,17 +311,15 @@ void VolmoSceneManager::restoreAnimatedCamera(Camera& camera)
 
 void VolmoSceneManager::syncStyleNamesFlag()
 {
-    VolmoFrameManager* frames = getApp()->frameManager;
-    if (frames && frames->panel(ObjectStylePanel))
+    if (panelOpen(ObjectStylePanel))
         m_showStyleNamesAndNotes = namesAndNotesShown();
 }
 
 void VolmoSceneManager::refreshStylePanels()
 {
-    constexpr int chooseMenuItem = 1, toggleNamesAndNotes = 10310;
     updatePanel(PreviewPanel);
     if (namesAndNotesShown() != m_showStyleNamesAndNotes)
-        sendPanelCommand(ObjectStylePanel, chooseMenuItem, toggleNamesAndNotes);
+        sendPanelCommand(ObjectStylePanel, BinMenu, BinToggleTexts);
     for (PanelId panel : {MaterialPanel, LightStylePanel, LightingStylePanel, ObjectStylePanel})
         updatePanel(panel);
 }

@@ -169,4 +169,5 @@ private:
     bool m_swatchesFailed = false; // the last save did, and the user knows
 };
 
-SceneX* currentScene(); // null without an application or a scene
+SceneX* currentScene();              // null without an application or a scene
+VolmoSceneRenderer& sceneRenderer(); // of this run

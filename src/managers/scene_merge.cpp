@@ -78,7 +78,7 @@ bool readSceneBlock(CommandIO& io, SceneX& scene)
     if (!result && io.blockStack().count() == depth)
         return true;
     if (result && *commandMessage)
-        getApp()->showMessage(commandMessage, false);
+        getApp()->showMessage(commandMessage);
     getApp()->showMessage(path.empty() ? "The stored scene is damaged. Only a part of it could be read."
                                        : ("Error loading scene data in file:\r  " + path).c_str(),
                           false);

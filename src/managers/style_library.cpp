@@ -183,7 +183,7 @@ int readStyleLibrary(SwatchKind kind, AFile& file, bool replace)
         return -1;
     }
     if (!message.empty())
-        getApp()->showMessage(message.c_str(), false);
+        getApp()->showMessage(message.c_str());
     if (replace)
         deletePresets(kind, false, true);
 

@@ -202,7 +202,7 @@ int VolmoSceneManager::saveSwatchBin(SwatchKind kind, VolmoStyle* style, bool in
                 deleteFileNamed(kind, name);
 
     if (!failed.empty() && !m_swatchesFailed)
-        getApp()->showMessage(("Unable to save:\r" + failed).c_str(), false);
+        getApp()->showMessage(("Unable to save:\r" + failed).c_str());
     m_swatchesFailed = !failed.empty();
     return m_swatchesFailed ? -1 : 0;
 }
@@ -251,7 +251,7 @@ struct SwatchFile {
             if (message.empty())
                 message = commandMessage;
         if (!message.empty() && preset->hasContent())
-            getApp()->showMessage(message.c_str(), false);
+            getApp()->showMessage(message.c_str());
         // Pictures are looked for without a question: that comes once, for all that are loaded.
         checkSceneImages(&scene, false);
         for (int i = 0; i < scene.imageFileCount(); i++)
@@ -445,7 +445,7 @@ void VolmoSceneManager::importEmbeddedSwatches()
             news += "- " + std::string(words[&kind - styleKinds]) + " (" + std::to_string(added) + ")\r";
     }
     if (!news.empty())
-        getApp()->showMessage(("New swatches have been found and added:\r" + news).c_str(), false);
+        getApp()->showMessage(("New swatches have been found and added:\r" + news).c_str());
 }
 
 void VolmoSceneManager::releaseBins()

@@ -78,11 +78,6 @@ LetterPlace placeOfNewText(const SceneX& scene)
     return {group ? group->ref() : static_cast<DAGNode*>(scene.root())->ref(), Transform()};
 }
 
-Vec3 middle(const Box3& box)
-{
-    return Vec3(box.xmin + box.xmax, box.ymin + box.ymax, box.zmin + box.zmax) * 0.5;
-}
-
 // The middle of a text, in the coordinates that the outlines of its letters share
 Vec3 textCentre(const Array<ObjectX*>& letters)
 {
@@ -91,7 +86,7 @@ Vec3 textCentre(const Array<ObjectX*>& letters)
         if (letter)
             if (const Box3 box = letter->geometryBounds(PreviewQuality); box.xmin < box.xmax)
                 all.merge(box);
-    return all.xmin < all.xmax ? middle(all) : Vec3();
+    return all.xmin < all.xmax ? all.centre() : Vec3();
 }
 
 // ---- The objects of one text, step by step
@@ -244,7 +239,7 @@ ObjectX* TextBuilder::makeLetter(int i, const LetterLook& look)
 void TextBuilder::placeLetters()
 {
     const Vec3 centre = textCentre(m_letters), move = m_oldCentre - (m_block.centerTextBlock ? centre : Vec3());
-    const Matrix4 matrix = Matrix4().setTranslation(move.x, move.y, move.z) * m_place.transform.matrix();
+    const Matrix4 matrix = Matrix4().setTranslation(move) * m_place.transform.matrix();
     bool isFirst = true;
     for (int i = 0; i < m_letters.count(); i++) {
         if (!m_letters[i])
@@ -254,7 +249,7 @@ void TextBuilder::placeLetters()
             letter.attach(m_place.parent.name());
         const Vec3 pivot = letter.transform().origin();
         Transform place = m_place.transform; // angles and signs of the scale stay as they were typed
-        place.setOrigin({pivot.x, pivot.y, middle(letter.geometryBounds(PreviewQuality)).z});
+        place.setOrigin({pivot.x, pivot.y, letter.geometryBounds(PreviewQuality).centre().z});
         place.setMatrix(matrix);
         letter.transform() = place;
         if (!(m_parents[i] == m_place.parent))

@@ -140,7 +140,7 @@ static bool removeCharacters(TextBlock& block, const Array<SceneMember*>& letter
         std::snprintf(message, sizeof message,
                       "INTERNAL TEXT ERROR: '%s tried to access char index %d when text is only %d chars long.",
                       block.name(), i - before, block.charCount());
-        getApp()->showMessage(message, false);
+        getApp()->showMessage(message);
     }
     return true;
 }

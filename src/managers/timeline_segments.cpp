@@ -367,7 +367,7 @@ static void removeSelectedSegments(VolmoTrackManager& tracks)
     for (int i = 0; VolmoTrackControl* row = tracks.trackControlAt(i); i++)
         if (!row->segmentControlCount()) {
             tracks.selectTrackRows(row, false);
-            sendPanelCommand(TimelinePanel, 10047, 5);
+            sendPanelCommand(TimelinePanel, TimelineAddPose, PoseInEdit);
         }
     showTimelineFrame(int(tracks.currentFrame()));
     updatePanel(AnimationControlPanel);
@@ -383,7 +383,7 @@ void VolmoTrackManager::deleteSelectedSegments()
             std::snprintf(message, sizeof message,
                           "Before deleting, you must select more than just a transition in track: %s",
                           row->track.name());
-            return getApp()->showMessage(message, false);
+            return getApp()->showMessage(message);
         }
     if (!firstSelectedSegmentControl(nullptr, nullptr))
         return;

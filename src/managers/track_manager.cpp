@@ -18,9 +18,9 @@
 #include <algorithm>
 #include <cstring>
 
-static const Array<SceneMember*>& tracksOf(const SceneX& scene)
+VolmoTrackManager& tracks()
 {
-    return scene.members(AnimTrackMember);
+    return *getApp()->trackManager;
 }
 
 // ---- Time
@@ -85,7 +85,7 @@ void VolmoTrackManager::collectTracks(Members& out) const
 {
     out.clear();
     if (currentScene())
-        out = tracksOf(*currentScene());
+        out = currentScene()->members(AnimTrackMember);
 }
 
 AnimTrack* VolmoTrackManager::trackAt(int i) const
@@ -98,7 +98,7 @@ AnimTrack* VolmoTrackManager::trackOfObject(SceneMember* member) const
     const SceneMember* whole = member ? member->scene()->selectableAncestor(member) : nullptr;
     if (!whole || whole->memberType() != ObjectMember)
         return nullptr;
-    for (SceneMember* each : tracksOf(*member->scene()))
+    for (SceneMember* each : member->scene()->members(AnimTrackMember))
         if (auto* track = static_cast<AnimTrack*>(each);
             track->trackType == AnimTrack::ObjectTrack && track->containsObject(whole))
             return track;
@@ -205,7 +205,7 @@ enum TrackSwitch { SwitchedOn = 0, SwitchedOff = 1 }; // vis: shown or not; lock
 static bool anyTrackSoloed(const SceneX& scene, bool* ghost = nullptr)
 {
     bool soloed = false;
-    for (const SceneMember* each : tracksOf(scene)) {
+    for (const SceneMember* each : scene.members(AnimTrackMember)) {
         const int solo = static_cast<const AnimTrack*>(each)->solo;
         soloed |= solo != SoloOff;
         if (ghost)

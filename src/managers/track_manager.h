@@ -197,3 +197,5 @@ private:
     std::shared_ptr<SegmentDrag> m_drag; // null: none
     std::vector<int> m_snapPoints;
 };
+
+VolmoTrackManager& tracks(); // of this run

@@ -26,11 +26,6 @@
 
 using Members = VolmoTrackManager::Members;
 
-static const Members& tracksOf(const SceneX& scene)
-{
-    return scene.members(AnimTrackMember);
-}
-
 static constexpr char objectTrackName[] = "Object Track";
 
 // The objects among the members and in their groups that can stand on a track
@@ -90,7 +85,7 @@ AnimTrack* VolmoTrackManager::addTrack(const char* name, const Members& members,
     if (isNew)
         multiTrack->addTrackRow(*track);
     if (selectRow)
-        selectTrackRows(trackControlAt(tracksOf(scene).indexOf(track)), false);
+        selectTrackRows(trackControlAt(scene.members(AnimTrackMember).indexOf(track)), false);
     refreshTracks(nullptr);
     return track;
 }
@@ -170,7 +165,7 @@ void VolmoTrackManager::addObjectsToTrack(int row, const Members& objects, Scene
 void VolmoTrackManager::removeMembersFromTracks(const Members& members)
 {
     for (SceneMember* object : unitsIn(members))
-        for (SceneMember* track : tracksOf(*object->scene()))
+        for (SceneMember* track : object->scene()->members(AnimTrackMember))
             static_cast<AnimTrack*>(track)->removeObject(object->ref());
 }
 
@@ -182,7 +177,7 @@ void VolmoTrackManager::tidyAllTrackGroups()
 
 void VolmoTrackManager::storePoseTransform(SceneMember* object, const Transform& transform, bool home)
 {
-    for (SceneMember* track : tracksOf(*object->scene()))
+    for (SceneMember* track : object->scene()->members(AnimTrackMember))
         static_cast<AnimTrack*>(track)->storeTransform(object, transform, home);
 }
 
@@ -190,7 +185,7 @@ static void tellDamage(const char* format, const char* first, const char* second
 {
     char message[700];
     std::snprintf(message, sizeof message, format, first, second);
-    getApp()->showMessage(message, false);
+    getApp()->showMessage(message);
 }
 
 void VolmoTrackManager::checkTracksOnLoad()
@@ -279,7 +274,7 @@ void VolmoTrackManager::deleteSelectedTracks(Row* row, bool ask)
             scene.addToSelection(object, true);
         getApp()->objectManager->deleteSelection(false); // its step has all tracks
     } else {
-        recordUndoDeleted(tracksOf(scene));
+        recordUndoDeleted(scene.members(AnimTrackMember));
     }
     for (int i = scene.trackCount() - 1; i >= 0; i--)
         if (doomed.indexOf(trackAt(i)->ref()) >= 0)
@@ -339,7 +334,7 @@ void VolmoTrackManager::duplicateSelectedTracks()
     for (AnimTrack* track : selected) {
         Members objects;
         if (track->trackType != AnimTrack::ObjectTrack)
-            getApp()->showMessage("Only Object Tracks may be duplicated.", false);
+            getApp()->showMessage("Only Object Tracks may be duplicated.");
         else if (!isEmpty(*track))
             copies.append(&duplicate(*this, *track, objects));
         made.appendArray(objects);
@@ -354,7 +349,7 @@ void VolmoTrackManager::duplicateSelectedTracks()
 
     for (SceneMember* copy : copies) {
         const bool isFirst = copy == copies[0];
-        selectTrackRows(trackControlAt(tracksOf(*currentScene()).indexOf(copy)), !isFirst);
+        selectTrackRows(trackControlAt(currentScene()->members(AnimTrackMember).indexOf(copy)), !isFirst);
         selectObjectsOfTrack(static_cast<AnimTrack&>(*copy), !isFirst);
     }
     refreshTracks(nullptr);

@@ -269,11 +269,16 @@ void recordUndoChangeOne(SceneMember* member, bool sharesProfiles)
     recordUndoChange(listOf(member), sharesProfiles);
 }
 
+Array<SceneMember*> withTracks(const SceneX& scene, const Array<SceneMember*>& members)
+{
+    Array<SceneMember*> all = scene.members(AnimTrackMember);
+    all.appendArray(members);
+    return all;
+}
+
 void recordUndoTracks(SceneX& scene, const Array<SceneMember*>& others)
 {
-    Array<SceneMember*> members = scene.members(AnimTrackMember);
-    members.appendArray(others);
-    recordStep(scene, members, UndoChanged, AnimTrackMember, true);
+    recordStep(scene, withTracks(scene, others), UndoChanged, AnimTrackMember, true);
 }
 
 void recordUndoTextEdit(const Array<SceneMember*>& members, bool sharesProfiles)

@@ -33,6 +33,9 @@ void recordUndoTextEdit(const Array<SceneMember*>& members, bool sharesProfiles)
 void recordUndoRename(SceneX* scene, const char* oldName, const char* newName);
 void recordUndoRegroup(const Array<SceneMember*>& members); // the objects, and the group when its pivot will move
 
+// For an edit of placements, which the poses of the tracks hold, too
+Array<SceneMember*> withTracks(const SceneX& scene, const Array<SceneMember*>& members);
+
 // What was undone, for the panels to follow: a MemberType. -1: nothing to undo, or memory ran out and all steps are
 // lost. Texts are to be refreshed afterwards (VolmoObjectManager::refreshAllTextBlocks).
 int undoLastStep(SceneX* scene);

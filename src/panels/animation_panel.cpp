@@ -23,11 +23,6 @@
 
 using Tracks = VolmoTrackManager;
 
-static Tracks& tracks()
-{
-    return *getApp()->trackManager;
-}
-
 static void recordUndo()
 {
     tracks().recordUndo();

@@ -123,7 +123,7 @@ static constexpr SwatchCommand materialCommands[] = {
 
 // ---- Object styles
 
-enum { NamesCommand = 10310, ShowNamesText = 180, HideNamesText = 181 };
+enum { ShowNamesText = 180, HideNamesText = 181 };
 
 static void toggleNames(SwatchPanel& panel, const qvEvent&)
 {
@@ -213,7 +213,7 @@ static constexpr SwatchCommand objectStyleCommands[] = {
     {10316, 187, selectUnusedStyles},
     {10317, 188, deleteSelected, hasSelected},
     {},
-    {NamesCommand, ShowNamesText, toggleNames, nullptr, HideNamesText},
+    {BinToggleTexts, ShowNamesText, toggleNames, nullptr, HideNamesText},
     {10322, 193, clearBin},
 };
 
@@ -259,7 +259,7 @@ static void saveLibrary(SwatchPanel&, const qvEvent&)
         return;
     ReplacingFile library(chosen.path());
     if (library.openWrite() || getApp()->lightingStyleManager->saveLibrary(library) || library.commit())
-        getApp()->showMessage((std::string("Unable to save:\r") + chosen.path()).c_str(), false);
+        getApp()->showMessage((std::string("Unable to save:\r") + chosen.path()).c_str());
 }
 
 static constexpr SwatchCommand lightingCommands[] = {

@@ -66,11 +66,6 @@ static bool isAmbient(const LightX& light)
     return strcmp(light.name(), "Ambient") == 0;
 }
 
-static RenderContext& renderSettings()
-{
-    return getApp()->sceneManager->renderer->current;
-}
-
 VolmoLightPanel::VolmoLightPanel(const qvRect& frame, qvWindow* parent)
     : TablePanel(frame, parent, "Light Editor", rows),
       m_swatch({215, 30, 275, 90}, this, Swatch, LightDrag, false, true, true, true),
@@ -144,7 +139,7 @@ void VolmoLightPanel::showLight()
     setOrbitLight(m_index);
     controls.fill(*shown, settings);
     controls.find<qvColorControl>(Color)->setColor(toUiColor(shown->getColor()));
-    controls.show(NoShadows, hasShadow && !renderSettings().shadows);
+    controls.show(NoShadows, hasShadow && !sceneRenderer().current.shadows);
     if (!hasShadow)
         controls.show(CastsShadow, false);
     if (!m_style || m_style->light() != shown) {
@@ -197,7 +192,7 @@ void VolmoLightPanel::onControl(const qvEvent& event)
     case Dropper:
         return editColor();
     case NoShadows:
-        renderSettings().shadows = !controls.value(NoShadows);
+        sceneRenderer().current.shadows = !controls.value(NoShadows);
         return afterEdit(Edit::Done);
     }
     if (edited)

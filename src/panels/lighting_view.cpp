@@ -42,7 +42,7 @@ void VolmoLightingViewer::onPaint()
     if (CameraX* camera = lightingCamera())
         camera->setAspect(double(width) / height); // undo and files bring other ones
     align();
-    VolmoSceneRenderer& renderer = *getApp()->sceneManager->renderer;
+    VolmoSceneRenderer& renderer = sceneRenderer();
     RenderContext context;
     renderer.prepareLightingPreview(context, currentScene(), width, height);
     renderer.drawLightingPreview(*this, currentScene(), context, lightingCamera(), m_orbit.light());

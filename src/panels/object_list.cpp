@@ -6,6 +6,7 @@
 #include "managers/scene_manager.h"
 #include "managers/track_manager.h"
 #include "modeling/character_profile.h"
+#include "panels/panel_ids.h"
 #include "scene/object.h"
 #include "scene/scene.h"
 #include "ui/menu.h"
@@ -14,7 +15,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-enum ListItem { SelectAll = 1001, DeselectAll = 1002, SelectInvisible = 1003 };
+enum ListItem { SelectAll = SelectAllObjects, DeselectAll = DeselectAllObjects, SelectInvisible = 1003 };
 static constexpr int lastBeforeCommands = 1000, firstBehindCommands = 11001;
 
 namespace

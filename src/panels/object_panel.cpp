@@ -25,15 +25,15 @@
 using namespace kit;
 
 enum Id {
-    List = 2,
-    Create = 3, // a command of the menu bar, like all buttons here
+    List = ObjectsList,
+    Create = ObjectsCreate, // a command of the menu bar, like all buttons here
     Invisible = 5,
-    ClearObjects = 6,
-    ClearScene = 7,
-    Reset = 8,
-    Delete = 9,
+    ClearObjects = ObjectsClear,
+    ClearScene = ObjectsClearScene,
+    Reset = ObjectsReset,
+    Delete = ObjectsDelete,
     MoveToCenter = 10,
-    Duplicate = 11,
+    Duplicate = ObjectsDuplicate,
     Name = 12,
     Reload = 13,
     Replace = 14,
@@ -290,23 +290,23 @@ void VolmoObjectPanel::onControl(const qvEvent& event)
 void VolmoObjectPanel::create(int what)
 {
     switch (what) {
-    case 1:
-    case 2:
-        manager().openIllustratorFile(true, what == 2, false, this);
+    case CreateFromIllustrator:
+    case CreateLayerCycle:
+        manager().openIllustratorFile(true, what == CreateLayerCycle, false, this);
         break;
-    case 3:
+    case CreateText:
         manager().editText(nullptr);
         break;
-    case 4:
+    case CreatePrimitive:
         manager().createPrimitive(nullptr, true);
         break;
-    case 5:
+    case CreateFromModel:
         manager().importModelFile(nullptr, nullptr, nullptr);
         break;
-    case 6:
+    case ExportSelected:
         manager().exportObjects();
         break;
-    case 7:
+    case CreateFlag:
         manager().createFlag(nullptr, true);
         break;
     }

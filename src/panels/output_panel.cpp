@@ -12,11 +12,6 @@
 
 enum { AntiAliasMenu = 7, PresetCount = 17, FirstPresetText = 121, UsualPreset = 6 };
 
-static VolmoSceneRenderer& renderer()
-{
-    return *getApp()->sceneManager->renderer;
-}
-
 VolmoOutputPanel::VolmoOutputPanel(const qvRect& frame, qvWindow* parent) : qvPanelChild(frame, parent)
 {
     create();
@@ -31,15 +26,15 @@ VolmoOutputPanel::VolmoOutputPanel(const qvRect& frame, qvWindow* parent) : qvPa
 
 void VolmoOutputPanel::update(int)
 {
-    m_antiAlias->selectItemById(renderer().antiAliasPreset());
-    renderer().current.rendererType = RenderContext::Software;
+    m_antiAlias->selectItemById(sceneRenderer().antiAliasPreset());
+    sceneRenderer().current.rendererType = RenderContext::Software;
 }
 
 bool VolmoOutputPanel::onCommand(qvEvent& event)
 {
     if (event.controlId != AntiAliasMenu)
         return false;
-    renderer().setAntiAliasPreset(int(event.value));
+    sceneRenderer().setAntiAliasPreset(int(event.value));
     updatePanel(PreviewPanel, 1);
     return true;
 }
@@ -50,7 +45,7 @@ void showRenderedPreview()
     SceneX* scene = currentScene();
     if (!scene || !viewSize(PreviewPanel, viewWidth, viewHeight))
         return;
-    RenderContext context = renderer().current;
+    RenderContext context = sceneRenderer().current;
     const double shape = context.frameShape();
     const bool isHigh = shape * viewHeight <= viewWidth;
     const int width = isHigh ? int(shape * viewHeight) : viewWidth;
@@ -59,10 +54,10 @@ void showRenderedPreview()
         return;
     if (const CameraX* camera = currentCamera())
         context.camera = scene->reference(camera->name());
-    renderer().preparePreviewRender(context, scene, width, height);
+    sceneRenderer().preparePreviewRender(context, scene, width, height);
     context.noAlphaMask = true;
     try {
-        const std::unique_ptr<RasterImage> image(renderer().render(scene, context));
+        const std::unique_ptr<RasterImage> image(sceneRenderer().render(scene, context));
         if (image)
             showInView(*std::unique_ptr<qvPicture>(image->toPicture()));
     } catch (...) { // the picture isn't there, which the user sees

@@ -10,7 +10,6 @@ struct PanelRow {
     const char *title, *menuItem;
     int width, height; // of the content; 0: what the panel itself says
     bool scrollsAcross, scrollsDown;
-    // Null: not built yet. Such a panel is not opened and has no menu item.
     std::unique_ptr<qvPanelChild> (*make)(const qvRect& frame, qvWindow* parent);
 };
 extern const PanelRow panelTable[PanelCount]; // by PanelId

@@ -14,11 +14,6 @@
 enum Item { SaveItem = 10270, FirstApply = 10279, FirstRename = 11279, FirstDelete = 12279, FirstAppend = 13279 };
 static constexpr size_t mostNames = 1000; // so that the items of two groups never meet
 
-static VolmoTrackManager& tracks()
-{
-    return *getApp()->trackManager;
-}
-
 std::vector<std::string> PresetMenu::names() const
 {
     Array<String> files;

@@ -25,18 +25,13 @@ enum Id { // of the controls
     Views,
     Grids,
     Lens,
-    OfflineCamera,
+    OfflineCamera = PreviewOfflineCamera,
     DisplayMode,
     BackgroundColor,
     BackgroundPicture,
     UsePicture,
     RenderButton = 14
 };
-
-static RenderContext& settings()
-{
-    return getApp()->sceneManager->renderer->current;
-}
 
 static VolmoSceneManager& sceneManager()
 {
@@ -208,14 +203,14 @@ void Volmo3DPanel::updateControls()
 {
     getApp()->cameraManager->fillViewMenu(*m_views);
     showLens();
-    m_grids->setItemChecked(m_grids->indexOfId(floorItem), settings().groundPlane);
+    m_grids->setItemChecked(m_grids->indexOfId(floorItem), sceneRenderer().current.groundPlane);
     for (const Guide& guide : guides)
-        m_grids->setItemChecked(m_grids->indexOfId(guide.id), settings().*guide.isShown);
+        m_grids->setItemChecked(m_grids->indexOfId(guide.id), sceneRenderer().current.*guide.isShown);
 
     setChecked(*m_objectAxes, sceneManager().objectAxisMode());
     manipulator().setObjectAxisMode(sceneManager().objectAxisMode());
 
-    const int* mode = std::find(std::begin(displayModes), std::end(displayModes), settings().glRenderMode);
+    const int* mode = std::find(std::begin(displayModes), std::end(displayModes), sceneRenderer().current.glRenderMode);
     m_displayMode->setState(mode == std::end(displayModes) ? 0 : int(mode - displayModes));
 
     m_color->setColor(viewGround());
@@ -223,7 +218,7 @@ void Volmo3DPanel::updateControls()
     m_picture->setImage(path ? path->text() : nullptr,
                         path ? sceneManager().backgroundImageMap()->getPicture() : nullptr);
     m_picture->setChooseDisabled(path && path->text()[0] == '|');
-    setChecked(*m_usePicture, settings().useBackgroundMedia);
+    setChecked(*m_usePicture, sceneRenderer().current.useBackgroundMedia);
 }
 
 void Volmo3DPanel::showLens()
@@ -262,14 +257,14 @@ bool Volmo3DPanel::onCommand(qvEvent& event)
         chooseLens(int(event.value));
         break;
     case OfflineCamera:
-        switchOfflineCamera(event.value != 111);
+        switchOfflineCamera(event.value != KeepViews);
         return false;
     case DisplayMode:
         nextDisplayMode();
         break;
     case BackgroundColor: {
         const qvColor& c = m_color->color();
-        settings().background = {c.red() / 65535.0f, c.green() / 65535.0f, c.blue() / 65535.0f, 1};
+        sceneRenderer().current.background = {c.red() / 65535.0f, c.green() / 65535.0f, c.blue() / 65535.0f, 1};
         updatePanel(ProfilePanel); // all views have this ground
         updatePanel(LightPanel, 1);
         break;
@@ -281,7 +276,7 @@ bool Volmo3DPanel::onCommand(qvEvent& event)
                          topLevel());
         return false;
     case UsePicture:
-        settings().useBackgroundMedia = m_usePicture->isChecked();
+        sceneRenderer().current.useBackgroundMedia = m_usePicture->isChecked();
         break;
     case RenderButton:
         renderFrame();
@@ -348,7 +343,7 @@ void Volmo3DPanel::setGuides()
     VolmoPrefs& prefs = *getApp()->prefs;
     prefs.setGroundPlane(m_grids->isItemChecked(m_grids->indexOfId(floorItem)), prefs.groundPlaneValue);
     for (const Guide& guide : guides)
-        settings().*guide.isShown = m_grids->isItemChecked(m_grids->indexOfId(guide.id));
+        sceneRenderer().current.*guide.isShown = m_grids->isItemChecked(m_grids->indexOfId(guide.id));
 }
 
 void Volmo3DPanel::switchOfflineCamera(bool redraw)
@@ -373,14 +368,14 @@ void Volmo3DPanel::switchOfflineCamera(bool redraw)
 void Volmo3DPanel::nextDisplayMode()
 {
     m_displayMode->cycleState();
-    settings().glRenderMode = displayModes[m_displayMode->state()];
-    getApp()->prefs->showTexturesSetup = settings().glRenderMode == RenderContext::Textured;
+    sceneRenderer().current.glRenderMode = displayModes[m_displayMode->state()];
+    getApp()->prefs->showTexturesSetup = sceneRenderer().current.glRenderMode == RenderContext::Textured;
 }
 
 void Volmo3DPanel::takeBackground()
 {
     const bool isThere = m_picture->picture();
-    settings().useBackgroundMedia = isThere;
+    sceneRenderer().current.useBackgroundMedia = isThere;
     setChecked(*m_usePicture, isThere);
     if (isThere)
         sceneManager().setBackgroundImage(m_picture->imagePath(), m_picture->picture(), false);

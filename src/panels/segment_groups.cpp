@@ -40,11 +40,6 @@ enum {
     mostItems = 1000
 };
 
-static VolmoTrackManager& tracks()
-{
-    return *getApp()->trackManager;
-}
-
 // ---- The menu
 
 // The lines begin with four marks: inherited, animated, member of the group above, selected.

@@ -9,8 +9,6 @@
 #include <algorithm>
 #include <cstring>
 
-enum { MenuId = 1, BarId = 2 };
-
 static constexpr int headHeight = 25, barWidth = 16;
 static constexpr int longestNotes = 254;
 
@@ -26,11 +24,11 @@ SwatchPanel::SwatchPanel(const qvRect& frame, qvWindow* parent, const SwatchBin&
     : qvPanelChild(frame, parent), bin(bin), m_showsTexts(bin.texts == SwatchBin::AlwaysTexts)
 {
     create();
-    m_menu = std::make_unique<qvMenu>(qvRect(), this, MenuId);
+    m_menu = std::make_unique<qvMenu>(qvRect(), this, BinMenu);
     m_menu->setFixedCaption(uiString(bin.menuText), false);
     m_menu->setFiller([this](qvMenu& menu) { fillMenu(menu); });
     m_line = std::make_unique<qvFill>(qvRect(), this, qvColor(4));
-    m_bar = std::make_unique<qvScrollbar>(qvRect(), this, BarId, true);
+    m_bar = std::make_unique<qvScrollbar>(qvRect(), this, BinScrollBar, true);
     m_pane = std::make_unique<VolmoPane>(qvRect(), this);
 }
 
@@ -186,10 +184,10 @@ bool SwatchPanel::onCommand(qvEvent& event)
 {
     if (qvPanelChild::onCommand(event))
         return false;
-    if (event.controlId == BarId) {
+    if (event.controlId == BinScrollBar) {
         m_bar->follow(event);
         layOut();
-    } else if (event.controlId == MenuId) {
+    } else if (event.controlId == BinMenu) {
         endTyping(); // before its preset goes, for instance
         const auto command = std::ranges::find(bin.commands, int(event.value), &SwatchCommand::id);
         if (command != bin.commands.end())

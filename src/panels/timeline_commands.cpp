@@ -31,16 +31,6 @@ enum Item {
     EndOfItems = 13000
 };
 
-static VolmoTrackManager& tracks()
-{
-    return *getApp()->trackManager;
-}
-
-static void tell(const char* message)
-{
-    getApp()->showMessage(message, false);
-}
-
 // ---- Tracks
 
 void fillTrackMenu(qvMenu& menu)
@@ -85,7 +75,7 @@ static void moveSelectedObjects(int row)
 {
     const Members selected = selection();
     if (!selected.count())
-        return tell("First select some objects, then use this command.");
+        return getApp()->showMessage("First select some objects, then use this command.");
     Members objects, moving;
     VolmoObjectManager::expandGroups(objects, selected);
     const AnimTrack* const target = row < 0 ? nullptr : tracks().trackAt(row);
@@ -111,12 +101,12 @@ static void runTrackCommand(int item)
 {
     const bool needsTrack = item == DuplicateTracks || item == ResetTracks || item == DeleteTracks;
     if (needsTrack && tracks().firstSelectedRowIndex(false) < 0)
-        return tell(noTrackText);
+        return getApp()->showMessage(noTrackText);
     switch (item) {
     case AddCameraTrack:
         for (int i = 0; const AnimTrack* track = tracks().trackAt(i); i++)
             if (track->trackType == AnimTrack::CameraTrack)
-                return tell("Only one camera track is allowed.");
+                return getApp()->showMessage("Only one camera track is allowed.");
         tracks().recordUndo();
         return addCameraTrack();
     case NewObjectTrack:
@@ -131,7 +121,7 @@ static void runTrackCommand(int item)
         return tracks().selectAllSegmentsOfRow(-1);
     case FlipSegments:
         if (!tracks().firstSelectedSegmentControl(nullptr, nullptr))
-            return tell("First select some segments, then use this command.");
+            return getApp()->showMessage("First select some segments, then use this command.");
         tracks().flipSegments();
         return;
     }
@@ -155,7 +145,7 @@ void convertSelectedTrack()
 {
     VolmoTrackControl* row = tracks().trackControlAt(tracks().firstSelectedRowIndex(true));
     if (!row || row->track.trackType != AnimTrack::ObjectTrack)
-        return tell("Please select an object track first.");
+        return getApp()->showMessage("Please select an object track first.");
     if (alertBox(getApp()->frameManager->frameWindow,
                  "Are you sure you want to convert this track?\rThis cannot be undone.", "Yes", "Cancel") != 1)
         return;
@@ -198,12 +188,12 @@ static void insertPoseAt(VolmoTrackControl& row, int frame, AnimTrackSegment* tr
 void addPose(VolmoTrackControl* row, NewPose how)
 {
     if (!row)
-        return tell(noTrackText);
+        return getApp()->showMessage(noTrackText);
     const int frame = int(tracks().currentFrame());
     int i;
     AnimTrackSegment* const present = row->track.segmentAtFrame(frame, &i);
     if (present && present->segmentKind() == PoseSegment)
-        return tell("You cannot place a pose here.");
+        return getApp()->showMessage("You cannot place a pose here.");
     if (how == NewPose::WithUndo)
         tracks().recordUndo();
     insertPoseAt(*row, frame, present, i, how != NewPose::Quiet);
@@ -235,7 +225,7 @@ void setStartingPositions()
     }
     const AnimTrackSegment* segment = row ? row->track.segment(i) : nullptr;
     if (!segment || segment->segmentKind() != PoseSegment)
-        return tell("Please select a Pose and try again.");
+        return getApp()->showMessage("Please select a Pose and try again.");
     tracks().recordUndo();
     takeStartingPositions(*row, i);
     updatePanel(AnimationControlPanel);
@@ -251,7 +241,7 @@ void reverseArchDirection()
     auto* const transition = row ? dynamic_cast<AnimTransition*>(row->track.segment(i)) : nullptr;
     if (!transition || std::none_of(objects.begin(), objects.end(),
                                     [&](const SceneMember* object) { return transition->containsObject(object); }))
-        return tell("Please select a Transition and some objects associated with that Transition.");
+        return getApp()->showMessage("Please select a Transition and some objects associated with that Transition.");
     tracks().recordUndo();
     transition->toggleArchDirection(objects);
     tracks().recomputeSegment(row, i);

@@ -20,11 +20,6 @@ static bool isDelete(int key)
     return key == Backspace || key == DeleteKey;
 }
 
-static VolmoTrackManager& tracks()
-{
-    return *getApp()->trackManager;
-}
-
 bool VolmoAnimTimelinePanel::takesKey(const qvEvent& event)
 {
     const int key = event.keyCode;

@@ -22,7 +22,7 @@ enum Id {
     ScrollAcross = 10018,
     TrackCommands = 10028,
     ShowPaths = 10041,
-    AddPose = 10047, // with a value of NewPoseValue
+    AddPose = TimelineAddPose,
     SetStart = 10051,
     ReverseArch = 10052,
     ConvertTrack = 10070,
@@ -31,12 +31,12 @@ enum Id {
     Duration = 10077,
     GoToStart = 10078,
     StepBack = 10079,
-    PlayAll = 10080,
+    PlayAll = TimelinePlayAll,
     StepForward = 10081,
     GoToEnd = 10082,
     Loop = 10083,
     LoopWithPause = 10084,
-    PlayWorkRange = 10085,
+    PlayWorkRange = TimelinePlayWorkRange,
     ObjectAnimations = 10260,
     TryObjectAnimation = 10261,
     CameraAnimations = 10262,
@@ -44,7 +44,6 @@ enum Id {
     StartCaption = 1,
     DurationCaption = 2
 };
-enum NewPoseValue { PoseWithUndo = 0, RecordedPose = 1, QuietPose = 5 };
 
 static constexpr int dotsAndLines = 3, noPaths = 4; // motion paths in the 3D preview
 static constexpr UINT_PTR playbackTimer = 1;
@@ -85,19 +84,9 @@ static constexpr struct {
     int id, fromRight;
 } rightAligned[] = {{StartCaption, 320}, {Start, 290}, {DurationCaption, 218}, {Duration, 174}};
 
-static VolmoTrackManager& tracks()
-{
-    return *getApp()->trackManager;
-}
-
 static AnimGlobals& times()
 {
     return *currentScene()->animGlobals();
-}
-
-static VolmoSceneRenderer& renderer()
-{
-    return *getApp()->sceneManager->renderer;
 }
 
 VolmoAnimTimelinePanel::VolmoAnimTimelinePanel(const qvRect& frame, qvWindow* parent)
@@ -166,7 +155,7 @@ void VolmoAnimTimelinePanel::showTimes()
         if ((ruler.*get)() != frame)
             (ruler.*set)(frame);
     showTexts();
-    controls.show(ShowPaths, renderer().current.displayPathType != noPaths);
+    controls.show(ShowPaths, sceneRenderer().current.displayPathType != noPaths);
     m_timeline.layoutSegments();
     m_timeline.updateScrollbars();
 }
@@ -327,7 +316,7 @@ void VolmoAnimTimelinePanel::onControl(const qvEvent& event)
         return toggleLoop(LoopWithPause, Loop);
     case ShowPaths:
         controls.show(ShowPaths, !controls.value(ShowPaths));
-        renderer().current.displayPathType = controls.value(ShowPaths) ? dotsAndLines : noPaths;
+        sceneRenderer().current.displayPathType = controls.value(ShowPaths) ? dotsAndLines : noPaths;
         return updatePanel(PreviewPanel, 1);
 
     case TrackCommands:
@@ -342,9 +331,9 @@ void VolmoAnimTimelinePanel::onControl(const qvEvent& event)
         return m_presets[1].tryNext(event.alt);
     case AddPose:
         return addPose(tracks().trackControlAt(tracks().firstSelectedRowIndex(true)),
-                       event.value == PoseWithUndo   ? NewPose::WithUndo
-                       : event.value == RecordedPose ? NewPose::Recorded
-                                                     : NewPose::Quiet);
+                       event.value == PoseWithUndo     ? NewPose::WithUndo
+                       : event.value == PoseInUndoStep ? NewPose::Recorded
+                                                       : NewPose::Quiet);
     case SetStart:
         return setStartingPositions();
     case ReverseArch:

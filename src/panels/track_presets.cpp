@@ -15,17 +15,7 @@
 #include <algorithm>
 #include <random>
 
-enum Item { AddPoseItem = 10047, SetStartItem = 10051, ReverseArchItem = 10052, FirstNameItem = 10279 };
-
-static VolmoTrackManager& tracks()
-{
-    return *getApp()->trackManager;
-}
-
-static void tell(const char* message)
-{
-    getApp()->showMessage(message, false);
-}
+enum Item { AddPoseItem = TimelineAddPose, SetStartItem = 10051, ReverseArchItem = 10052, FirstNameItem = 10279 };
 
 TrackPresets::TrackPresets(bool forCamera)
     : m_forCamera(forCamera),
@@ -74,7 +64,7 @@ VolmoTrackControl* TrackPresets::targetRow(const std::function<void()>& recordUn
     }
     VolmoTrackControl* row = targetRow();
     if (!row)
-        tell("Please select an object track first.");
+        getApp()->showMessage("Please select an object track first.");
     else if (!row->isSelected())
         tracks().selectTrackRows(row, false);
     return row;
@@ -132,7 +122,6 @@ static bool asksForPositions(const AnimTrack& track)
 // Plays it from its first frame to its last one.
 static void playTrack(const AnimTrack& track)
 {
-    constexpr int playWorkRange = 10085;
     AnimGlobals& time = *currentScene()->animGlobals();
     const int segments = track.segmentCount();
     time.setVisibleFrameStart(0);
@@ -141,7 +130,7 @@ static void playTrack(const AnimTrack& track)
     time.setWorkFrameEnd(segments ? track.segment(segments - 1)->lastFrame() : time.frameEnd());
     time.setCurrFrame(time.frameStart());
     updatePanel(TimelinePanel);
-    sendPanelCommand(TimelinePanel, playWorkRange);
+    sendPanelCommand(TimelinePanel, TimelinePlayWorkRange);
 }
 
 bool TrackPresets::load(const std::string& name, bool append)
@@ -209,7 +198,7 @@ void TrackPresets::tryNext(bool back)
     updateOrder();
     const size_t count = m_order.size();
     if (!count)
-        return tell(m_forCamera ? "There are no camera presets." : "There are no animation presets.");
+        return getApp()->showMessage(m_forCamera ? "There are no camera presets." : "There are no animation presets.");
     const size_t next = (m_next + (back ? 2 * count - 2 : 0)) % count;
     if (load(m_order[next], false))
         m_next = next + 1;

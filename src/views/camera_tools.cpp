@@ -23,7 +23,7 @@ double viewHalfWidth(const Camera& camera, double distance)
     const double aspect = camera.getAspect();
     if (isProfileCamera(camera))
         return camera.getOrthoWidth() / 2 * aspect;
-    const double shape = getApp()->sceneManager->renderer->current.frameShape();
+    const double shape = sceneRenderer().current.frameShape();
     const double wider = shape < aspect ? aspect / shape : 1;
     const bool isPerspective = camera.getProjection() == Camera::PERSPECTIVE;
     return wider / 2 * (isPerspective ? distance * camera.getAperture() / camera.getLens() : camera.getOrthoWidth());

@@ -39,7 +39,7 @@ void VolmoDirectionControl::render(int width, int height)
         turn.setEulerRotation(-90, -m_values[0], 0, "xyz");
     arrow->transform().setMatrix(turn);
 
-    VolmoSceneRenderer& renderer = *getApp()->sceneManager->renderer;
+    VolmoSceneRenderer& renderer = sceneRenderer();
     RenderContext context;
     renderer.prepareDirectionPreviewRender(context, scene, width, height);
     if (const std::unique_ptr<RasterImage> image(renderer.render(scene, context)); image)

@@ -103,7 +103,6 @@ static std::vector<int> panelsToOpen()
             panels.push_back(int(panel));
         more = *end ? end + 1 : end;
     }
-    std::erase_if(panels, [](int panel) { return !panelTable[panel].make; });
     return panels;
 }
 

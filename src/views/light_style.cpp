@@ -65,7 +65,7 @@ qvPicture* VolmoLightStyle::renderThumbnail(int width, int height)
     (new LightX(&lights, "renderlight", *light()))->setFlag(false, LightX::Disabled);
     const std::unique_ptr<SceneX> ball = makeMaterialPreviewScene("renderBalls", &lights);
     RenderContext context;
-    getApp()->sceneManager->renderer->prepareSwatchRender(context, ball.get(), width, height);
+    sceneRenderer().prepareSwatchRender(context, ball.get(), width, height);
     return renderPicture(*ball, context, swatchBackdrop(1));
 }
 

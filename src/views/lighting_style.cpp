@@ -18,7 +18,7 @@ static constexpr int pictureWidth = 110, pictureHeight = 73;
 // A picture of the scene with its background
 static void prepareRender(RenderContext& context, SceneX& scene, int width, int height)
 {
-    getApp()->sceneManager->renderer->prepareSwatchRender(context, &scene, width, height);
+    sceneRenderer().prepareSwatchRender(context, &scene, width, height);
     context.noAlphaMask = true;
 }
 

@@ -276,7 +276,7 @@ qvPicture* VolmoMaterialStyle::renderThumbnail(int width, int height)
         shown.setLineWidth(1);
     balls.lightAt(2)->setFlag(shown.style == MaterialX::CARTOON, LightX::Disabled);
     RenderContext context;
-    getApp()->sceneManager->renderer->prepareSwatchRender(context, &balls, width, height);
+    sceneRenderer().prepareSwatchRender(context, &balls, width, height);
     return renderPicture(balls, context, swatchBackdrop(0));
 }
 

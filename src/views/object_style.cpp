@@ -86,7 +86,7 @@ qvPicture* VolmoObjectStyle::renderThumbnail(int width, int height)
         return nullptr;
     SceneX& sample = *getApp()->prefs->objectStylePreviewScene;
     RenderContext context;
-    getApp()->sceneManager->renderer->prepareSwatchRender(context, &sample, width, height);
+    sceneRenderer().prepareSwatchRender(context, &sample, width, height);
     context.background = {0.8f, 0.8f, 0.8f, 1};
     context.noAlphaMask = true;
     if (!useDefaultScene && isSelectedObjectOf(*style)) {

@@ -35,7 +35,7 @@ void VolmoProfileViewer::onPaint()
     const Temporarily guard(isPainting, true);
     if (camera())
         camera()->setAspect(double(width) / height); // undo and files bring other ones
-    VolmoSceneRenderer& renderer = *getApp()->sceneManager->renderer;
+    VolmoSceneRenderer& renderer = sceneRenderer();
     RenderContext context;
     renderer.prepareProfileView(context, currentScene(), width, height);
     renderer.drawProfileView(*this, currentScene(), context, camera(), m_toolbar.editor());

@@ -13,11 +13,6 @@
 
 #include <algorithm>
 
-static VolmoTrackManager& tracks()
-{
-    return *getApp()->trackManager;
-}
-
 // The object that a part belongs to: it is hidden, locked and selected as one.
 static DAGNode& wholeOf(Object& part)
 {
@@ -43,7 +38,7 @@ static SceneMember* selectedInPlaceOf(DAGNode& whole)
 void selectInBand(Camera& camera, const Vec2& from, const Vec2& to, const SelectionKeys& keys)
 {
     // The view shows more than the camera's frame when the output is narrower.
-    const double shape = getApp()->sceneManager->renderer->current.frameShape();
+    const double shape = sceneRenderer().current.frameShape();
     const double wider = std::max(camera.getAspect() / shape, 1.0);
     const auto inFrame = [&](double share) { return 0.5 + (share - 0.5) * wider; };
     const double left = inFrame(std::min(from.x, to.x)), right = inFrame(std::max(from.x, to.x));

@@ -139,7 +139,7 @@ qvPicture* VolmoStyle::renderThumbnail(int, int)
 
 qvPicture* VolmoStyle::renderPicture(SceneX& scene, const RenderContext& context, const RasterImage* backdrop)
 {
-    const std::unique_ptr<RasterImage> image(getApp()->sceneManager->renderer->render(&scene, context));
+    const std::unique_ptr<RasterImage> image(sceneRenderer().render(&scene, context));
     return image ? image->toPicture(backdrop) : nullptr;
 }
 

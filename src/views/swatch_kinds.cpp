@@ -36,10 +36,9 @@ qvPoint dropMarkSize(int dragKind)
 
 void scrollBin(SwatchDrag kind, bool up)
 {
-    static constexpr int scrollBarId = 2; // in every bin
     for (const SwatchRow& row : swatchRows)
         if (row.kind == kind)
-            sendPanelCommand(row.bin, scrollBarId, 0, up ? qvEvent::LineUp : qvEvent::LineDown);
+            sendPanelCommand(row.bin, BinScrollBar, 0, up ? qvEvent::LineUp : qvEvent::LineDown);
 }
 
 static void updatePanels(std::initializer_list<PanelId> panels)

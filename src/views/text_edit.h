@@ -25,7 +25,6 @@ public:
     void loadTextBlock(const TextBlock& source); // all of it is selected, and there is nothing to undo
     bool undo(), redo();                         // false: nothing left
 
-    TextAttr& typingAttr() { return m_typing; } // of the next character
     void setWrapWidth(int width, bool recordUndo);
     int wrapWidth() const { return m_wrapWidth; }
     // Places count in pixels from the upper left corner of the text, before it is scrolled.

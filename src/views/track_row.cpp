@@ -209,6 +209,6 @@ bool VolmoTrackControl::onDoubleClick(qvEvent& event)
     }
     getApp()->trackManager->selectTrackRows(this, false);
     showTimelineFrame(timeline.frameNear(event.point.x()));
-    sendPanelCommand(TimelinePanel, 10047);
+    sendPanelCommand(TimelinePanel, TimelineAddPose, PoseWithUndo);
     return false;
 }

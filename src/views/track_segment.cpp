@@ -11,11 +11,6 @@
 
 #include <algorithm>
 
-static VolmoTrackManager& tracks()
-{
-    return *getApp()->trackManager;
-}
-
 VolmoTrackSegmentControl::VolmoTrackSegmentControl(VolmoTrackControl& row, AnimTrackSegment& segment)
     : qvControl({}, &row, "Segment", 0), row(row), segment(&segment)
 {
@@ -258,7 +253,7 @@ void VolmoTrackSegmentControl::addPoseAt(int x)
         return beep();
     tracks().selectTrackRows(&row, false);
     tracks().recordUndo();
-    sendPanelCommand(TimelinePanel, 10047, 1); // this control may be gone after that
+    sendPanelCommand(TimelinePanel, TimelineAddPose, PoseInUndoStep); // this control may be gone after that
 }
 
 bool VolmoTrackSegmentControl::onDoubleClick(qvEvent&)

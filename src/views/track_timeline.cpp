@@ -26,11 +26,6 @@ enum CommandId {
     LabelTyped = 10101
 };
 
-static VolmoTrackManager& tracks()
-{
-    return *getApp()->trackManager;
-}
-
 static qvRect box(int x, int y, int width, int height)
 {
     return {x, y, x + width, y + height};
@@ -308,7 +303,7 @@ void VolmoMultiTrackControl::rename(AnimTrack& track, const char* name)
     if (!*clean || !std::strcmp(clean, track.name()))
         return;
     if (sceneHasName(track.scene(), clean)) {
-        return getApp()->showMessage("That name already exists. Please choose another.", false);
+        return getApp()->showMessage("That name already exists. Please choose another.");
     }
     recordUndoRename(track.scene(), track.name(), clean);
     track.rename(clean);

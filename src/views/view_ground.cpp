@@ -11,7 +11,7 @@ bool glDrawing = true;
 
 qvColor viewGround()
 {
-    const ColorF& ground = getApp()->sceneManager->renderer->current.background;
+    const ColorF& ground = sceneRenderer().current.background;
     return {int(ground.r * 65535), int(ground.g * 65535), int(ground.b * 65535)};
 }
 

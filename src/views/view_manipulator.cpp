@@ -18,13 +18,6 @@ static bool isCameraLocked()
     return !getApp()->sceneManager->cameraOffline && getApp()->trackManager->isCameraTrackLocked();
 }
 
-static Array<SceneMember*> withTracks(const SceneX& scene, const Array<SceneMember*>& changed)
-{
-    Array<SceneMember*> members = scene.members(AnimTrackMember);
-    members.appendArray(changed);
-    return members;
-}
-
 static int exchanged(int mode, bool control)
 {
     using Tool = ViewManipulator;

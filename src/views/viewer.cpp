@@ -21,11 +21,6 @@
 
 static constexpr int deadZone = 5; // pixels
 
-static RenderContext& settings()
-{
-    return getApp()->sceneManager->renderer->current;
-}
-
 VolmoViewer::VolmoViewer(const qvRect& frame, qvWindow* parent, VolmoToolbar& toolbar, const CameraX* camera)
     : qvGLWindow(frame, parent), m_toolbar(toolbar), m_cameraName(camera ? camera->name() : "")
 {
@@ -49,9 +44,9 @@ void VolmoViewer::onPaint()
     if (width < 1 || height < 1)
         return;
     camera()->setAspect(double(width) / height); // undo and files bring other ones
-    RenderContext context = settings();
+    RenderContext context = sceneRenderer().current;
     context.camera = camera()->ref();
-    VolmoSceneRenderer& renderer = *getApp()->sceneManager->renderer;
+    VolmoSceneRenderer& renderer = sceneRenderer();
     renderer.prepareDraftPreview(context, currentScene(), width, height);
     renderer.drawPreview(*this, currentScene(), context);
 }
@@ -87,7 +82,7 @@ void VolmoViewer::borrowTool()
 
 void VolmoViewer::showBand(const qvPoint* from, const qvPoint* to)
 {
-    RenderContext& c = settings();
+    RenderContext& c = sceneRenderer().current;
     c.bandX0 = from ? from->x() : -1;
     c.bandY0 = from ? from->y() : -1;
     c.bandX1 = to ? to->x() : -1;
@@ -166,7 +161,7 @@ bool VolmoViewer::onDoubleClick(qvEvent&)
 
 void VolmoViewer::showDropMark(const qvPoint* place, int dragKind)
 {
-    RenderContext& c = settings();
+    RenderContext& c = sceneRenderer().current;
     const qvPoint size = dropMarkSize(dragKind);
     c.dropX = place ? place->x() : -1;
     c.dropY = place ? place->y() : -1;
