@@ -147,7 +147,7 @@ public:
     {
         bool enabled = IsWindowEnabled(m_handle), focused = GetFocus() == m_handle;
         RECT client{0, 0, m_window.width(), m_window.height()};
-        FillRect(context, &client, static_cast<HBRUSH>(GetStockObject(WHITE_BRUSH)));
+        FillRect(context, &client, greyBrush(enabled ? 255 : 180));
         Selection font(context, m_edit.font);
         SetBkColor(context, kSelection);
         for (size_t start = 0;; start = lineEnd(start) + 2) {
@@ -161,7 +161,7 @@ public:
                 POINT at = placeOf(edges[part]);
                 RECT box{at.x, at.y, at.x + widthOf(edges[part], edges[part + 1]), at.y + m_lineHeight};
                 SetBkMode(context, selected ? OPAQUE : TRANSPARENT);
-                SetTextColor(context, selected ? 0xFFFFFF : enabled ? 0 : RGB(128, 128, 128));
+                SetTextColor(context, selected ? 0xFFFFFF : enabled ? 0 : RGB(100, 100, 100));
                 DrawText(context, m_text.data() + edges[part], int(edges[part + 1] - edges[part]), &box, DT_SINGLELINE);
             }
             if (end == m_text.size())

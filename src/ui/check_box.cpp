@@ -65,6 +65,11 @@ qvRect qvCheckbox::boxRect() const
     return box;
 }
 
+int qvCheckbox::groundColor() const
+{
+    return isPressedInside() ? 7 : isDisabled() ? 15 : 10;
+}
+
 // Sunk into the ground: dark at the top and left, light at the bottom and right.
 void qvCheckbox::drawBox(qvDevice& device) const
 {
@@ -74,7 +79,7 @@ void qvCheckbox::drawBox(qvDevice& device) const
     device.drawLines({{r - 2, t}, {l, t}, {l, b - 1}}, qvColor(7));
     device.drawLines({{l + 1, b - 2}, {r - 2, b - 2}, {r - 2, t + 1}}, qvColor(8));
     device.drawLines({{r - 3, t + 1}, {l + 1, t + 1}, {l + 1, b - 2}}, qvColor(6));
-    device.fillRect({l + 2, t + 2, r - 2, b - 2}, qvColor(isPressedInside() ? 7 : 10));
+    device.fillRect({l + 2, t + 2, r - 2, b - 2}, qvColor(groundColor()));
     static constexpr int mark[] = {5, 6, 7, 6, 5, 4, 3}; // top of each column, three pixels high
     for (int x = l + 3; m_checked && x < r - 3; x++)
         device.fillRect({x, t + mark[x - l - 3], x + 1, t + mark[x - l - 3] + 3}, qvColor(isDisabled() ? 7 : 6));
@@ -109,7 +114,7 @@ void qvCheckbox::drawRadio(qvDevice& device) const
     drawHalfDisc(device, box, radius, 225, 10);
     drawHalfDisc(device, box, radius - 1, 225, 8);
     drawHalfDisc(device, box, radius - 1, 45, 6);
-    drawDisc(device, box, 2, isPressedInside() ? 7 : 10);
+    drawDisc(device, box, 2, groundColor());
     if (m_checked)
         drawDisc(device, box, 4, isDisabled() ? 7 : 6);
 }

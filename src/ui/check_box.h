@@ -23,6 +23,7 @@ public:
 private:
     void setChecked(bool on);
     qvRect boxRect() const;
+    int groundColor() const; // within the box
     void drawBox(qvDevice& device) const;
     void drawRadio(qvDevice& device) const;
 
