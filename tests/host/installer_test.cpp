@@ -168,6 +168,21 @@ TEST_F(Installer, TextsAreBrokenAtBlanks)
                                      "\n");
 }
 
+TEST_F(Installer, PagingShowsEachLine)
+{
+    makePayload();
+    std::string lines;
+    for (int i = 0; i < 100; i++)
+        lines += "line " + std::to_string(i) + "\n";
+    write("install files/eula.txt", lines);
+    // 25 lines lie above the horizontal bar, and one behind it.
+    const std::string page = "click id:1 8 350\n", first = " | *\" text class:qvTextList\n";
+    EXPECT_EQ(run("click id:5\nexpect \"line 0" + first + page + "expect \"line 25" + first + page +
+                  "expect \"line 50" + first + "click id:2\nclick id:2\n"),
+              0)
+        << read("said");
+}
+
 // What a designer does: install, then put a title into a photo with the copy alone.
 TEST_F(Installer, TheInstalledProgramWorksAlone)
 {
