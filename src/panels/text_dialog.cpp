@@ -303,7 +303,8 @@ void VolmoTextDialog::scroll(bool toCaret)
     const qvRect room = m_edit->clientRect();
     const auto positions = [](int hidden, int step) { return hidden > 0 ? (hidden + step - 1) / step : 0; };
     m_edit->layOut();
-    m_across->setRange(0, positions(std::max(m_edit->wrapWidth(), m_edit->textWidth()) - room.width() + 6, acrossStep));
+    m_across->setRange(-positions(-m_edit->textLeft(), acrossStep),
+                       positions(std::max(m_edit->wrapWidth(), m_edit->textWidth()) - room.width() + 6, acrossStep));
     m_down->setRange(0, positions(m_edit->textHeight() - room.height() + 10, downStep));
     if (toCaret) {
         int x, y, height;

@@ -137,6 +137,14 @@ int VolmoTextEdit::textWidth() const
     return int(std::ceil(width));
 }
 
+int VolmoTextEdit::textLeft() const
+{
+    double left = 0;
+    for (const TextLine& line : m_block->lines)
+        left = std::min(left, line.offsetX);
+    return int(std::floor(left));
+}
+
 int VolmoTextEdit::textHeight() const
 {
     int depth = 0;

@@ -28,8 +28,9 @@ public:
     void setWrapWidth(int width, bool recordUndo);
     int wrapWidth() const { return m_wrapWidth; }
     // Places count in pixels from the upper left corner of the text, before it is scrolled.
-    void layOut();                                         // without painting: places are then up to date
-    int textWidth() const, textHeight() const;             // of the last layout
+    void layOut();                             // without painting: places are then up to date
+    int textWidth() const, textHeight() const; // of the last layout
+    int textLeft() const; // 0, or less: a long word in the middle or on the right stands out on the left
     void caretPosition(int& x, int& y, int& height) const; // its lower end
     void scrollTo(int x, int y);
 

@@ -142,6 +142,14 @@ TEST_F(TextDialog, NewText)
     EXPECT_TRUE(scene.textBlockAt(1)->centerTextBlock) << "as the one before";
 }
 
+// A word that is wider than the lines stands out on both sides. The field shows where the caret is.
+TEST_F(TextDialog, LongWordsCanBeReached)
+{
+    const std::string word(30, 'm');
+    edit(nullptr, "type " + word + "\nkey Home\nclick id:27 3 50\ntype *\nclick id:1");
+    EXPECT_EQ(text().chars[0].code, '*');
+}
+
 TEST_F(TextDialog, OpensWhereItWasClosed)
 {
     last.dialogX = 60, last.dialogY = 70, last.dialogWidth = 640, last.dialogHeight = 330;
