@@ -166,10 +166,7 @@ bool OstrinUI::onCommand(qvEvent& event)
 
 bool OstrinUI::onOtherMessage(qvEvent& event)
 {
-    if (event.message != WM_CLOSE)
-        return true;
-    endModal();
-    return false;
+    return endModalOnClose(event);
 }
 
 void OstrinUI::showText(const char* fileName, const std::string& title)

@@ -79,10 +79,7 @@ bool VolmoTextFileViewer::onCommand(qvEvent& event)
 
 bool VolmoTextFileViewer::onOtherMessage(qvEvent& event)
 {
-    if (event.message != WM_CLOSE)
-        return true;
-    endModal();
-    return false;
+    return endModalOnClose(event);
 }
 
 void VolmoTextFileViewer::save()

@@ -96,9 +96,7 @@ static ControlRow heading(int x, const char* text, int width, const qvColor& col
 }
 static constexpr ControlRow textLines(int id, int x, int y, int width, int height, const char* text)
 {
-    ControlRow row = caption(x, y, text).sized(width, height);
-    row.id = id;
-    return row;
+    return caption(x, y, text).sized(width, height).named(id);
 }
 static constexpr ControlRow action(int id, int x, int y, const char* text)
 {

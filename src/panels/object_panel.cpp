@@ -48,12 +48,6 @@ enum Id {
 static constexpr int panelWidth = 325, paneX = 4, paneY = 149;
 static constexpr int Left = 18, Middle = 118, Right = 218; // columns of buttons
 
-static constexpr ControlRow withId(int id, ControlRow row)
-{
-    row.id = id;
-    return row;
-}
-
 static constexpr ControlRow wideButton(int id, int x, int y, const char* text)
 {
     return button(id, x, y, text).sized(95, 17);
@@ -70,15 +64,15 @@ static const ControlRow rows[] = {
     wideButton(MoveToCenter, Middle, 49, "Move To Center"),
     wideButton(Delete, Right, 27, "Delete"),
     wideButton(Duplicate, Right, 49, "Duplicate"),
-    withId(LineAbove, line(0, 80, panelWidth, 1).on(lineColor)),
-    withId(KindCaption, caption(0, 81, "").sized(panelWidth, 20).on(captionGround).with(ControlRow::Centered)),
-    withId(LineBelow, line(0, 101, panelWidth, 1).on(lineColor)),
+    line(0, 80, panelWidth, 1).on(lineColor).named(LineAbove),
+    caption(0, 81, "").sized(panelWidth, 20).on(captionGround).with(ControlRow::Centered).named(KindCaption),
+    line(0, 101, panelWidth, 1).on(lineColor).named(LineBelow),
     field(Name, 18, 107, 180).sized(180, 18),
     button(Reload, 203, 107, "Reload").sized(52, 18),
     button(Replace, 261, 107, "Replace").sized(52, 18),
     button(EditText, 203, 107, "Edit Text").sized(110, 18),
-    withId(FileLabel, caption(18, 129, "Filename:")),
-    withId(FileName, caption(68, 129, "").sized(245, 15)),
+    caption(18, 129, "Filename:").named(FileLabel),
+    caption(68, 129, "").sized(245, 15).named(FileName),
     line(4, 144, 317, 1).on(lineColor),
 };
 

@@ -77,6 +77,12 @@ struct ControlRow {
     const char* tip = nullptr;
 
     // Copies with one thing more, for tables
+    constexpr ControlRow named(int newId) const
+    {
+        ControlRow row = *this;
+        row.id = newId;
+        return row;
+    }
     constexpr ControlRow sized(int newWidth, int newHeight = 0) const
     {
         ControlRow row = *this;

@@ -34,10 +34,7 @@ bool PictureDialog::onKeyDown(qvEvent& event)
 
 bool PictureDialog::onOtherMessage(qvEvent& event)
 {
-    if (event.message != WM_CLOSE)
-        return true;
-    endModal();
-    return false;
+    return endModalOnClose(event);
 }
 
 VolmoHelpDialog::VolmoHelpDialog(const char* title)

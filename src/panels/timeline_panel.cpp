@@ -54,12 +54,6 @@ static constexpr ControlRow transport(int id, int x, int picture, int pressedPic
     return pictureButton(id, x, 37, picture, pressedPicture).sized(36, 22);
 }
 
-static constexpr ControlRow named(int id, ControlRow row)
-{
-    row.id = id;
-    return row;
-}
-
 static const ControlRow rows[] = {
     menu(TrackCommands, 10, 39, {}, "Track Commands").sized(130, 17),
     menu(ObjectAnimations, 200, 7, {}, "Object Animations").sized(160, 25),
@@ -75,9 +69,9 @@ static const ControlRow rows[] = {
     transport(Loop, 429, 1036, 1037),
     transport(LoopWithPause, 465, 1050, 1043),
     transport(ShowPaths, 514, 1200, 1199),
-    named(StartCaption, caption(0, 38, "Start")),
+    caption(0, 38, "Start").named(StartCaption),
     field(Start, 0, 37).sized(60, 17),
-    named(DurationCaption, caption(0, 38, "Duration")),
+    caption(0, 38, "Duration").named(DurationCaption),
     field(Duration, 0, 37).sized(60, 17),
 };
 static constexpr struct {

@@ -1,7 +1,7 @@
 // The inner side of the layer: handles, windows, the state of input, and how boxes and menus wait for an answer.
 //
 //  - window.cpp keeps the tree of windows, painting.cpp what each owns of the picture and what must be repainted;
-//  - queue.cpp turns input into messages and runs the clock;
+//  - queue.cpp turns input into messages, and clock.cpp has the timers;
 //  - script.cpp takes the place of mouse and keyboard in tests, and answers boxes and menus;
 //  - edit.cpp, menu.cpp, dialog.cpp and chooser.cpp are windows like any other, with a procedure of their own.
 #pragma once
@@ -10,6 +10,7 @@
 #include "platform/outlet.h"
 #include "platform/surface.h"
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <string>
@@ -205,7 +206,10 @@ uint64_t clockNow(); // GetTickCount without wrapping
 void advanceClock(uint64_t ms);
 void setClock(uint64_t ms);                 // for "clock"; running timers keep the time they have left
 void setDate(int year, int month, int day); // UTC, for GetSystemTime
-bool isQuiet();                             // nothing queued, no timer due, nothing to paint
+// The message of a timer that is due; with `remove` it starts anew. False: none that is wanted.
+bool takeTimer(MSG& out, const std::function<bool(const MSG&)>& isWanted, bool remove);
+void forgetTimers(HWND); // of a dead window
+bool isQuiet();          // nothing queued, no timer due, nothing to paint
 // When nothing is left to do: waits for input, the next timer or the script. False when nothing can ever come.
 bool waitForMore();
 void holdEscapeAt(int query); // the n-th query from now finds Escape held, until the program sleeps

@@ -1,4 +1,4 @@
-// Input, messages, focus, timers and the clock.
+// Input, messages and focus.
 //
 // Input waits in the queue as it came, with its place on the screen. Who gets it is decided when the program asks for
 // the message: a dialog that opened meanwhile gets the click, a window that took the mouse gets the release. A new
@@ -12,7 +12,6 @@
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
-#include <ctime>
 #include <deque>
 #include <optional>
 #include <thread>
@@ -36,14 +35,6 @@ struct Entry {
     Keys keys;           // when it came; of what the program posts: those of the message that it was handling
 };
 
-struct Timer {
-    HWND window;
-    UINT_PTR id;
-    UINT interval;
-    void (*procedure)(HWND, UINT, UINT_PTR, DWORD);
-    uint64_t due;
-};
-
 struct Press {
     HWND window = nullptr;
     UINT message = 0;
@@ -52,7 +43,6 @@ struct Press {
 };
 
 std::deque<Entry>& waiting = *new std::deque<Entry>;
-std::vector<Timer>& timers = *new std::vector<Timer>;
 std::optional<int> quitCode;
 
 HWND focus, active, lastActive, capture, keyTarget;
@@ -68,9 +58,6 @@ bool displayLost = false;
 bool asked = false; // the program asked for a message since it last slept
 int escapeIn = 0;   // queries of the Escape key until it is found held
 bool escapeHeld = false;
-
-std::optional<uint64_t> ownClock;
-std::optional<std::tm> ownDate;
 
 bool isAlive(HWND handle)
 {
@@ -364,24 +351,6 @@ bool takeQueued(MSG& out, const Filter& filter, bool remove)
     return false;
 }
 
-bool takeTimer(MSG& out, const Filter& filter, bool remove)
-{
-    const uint64_t now = clockNow();
-    for (Timer& timer : timers) {
-        MSG message = {timer.window, WM_TIMER, timer.id, reinterpret_cast<LPARAM>(timer.procedure),
-                       DWORD(now),   pointer};
-        if (timer.due > now || !filter.takes(message))
-            continue;
-        if (remove) {
-            timer.due = now + timer.interval;
-            std::rotate(&timer, &timer + 1, timers.data() + timers.size()); // the others get their turn
-        }
-        out = message;
-        return true;
-    }
-    return false;
-}
-
 bool take(MSG& out, const Filter& filter, bool remove)
 {
     asked = true;
@@ -400,7 +369,11 @@ bool take(MSG& out, const Filter& filter, bool remove)
         if (filter.takes(out))
             return true;
     }
-    return takeTimer(out, filter, remove);
+    if (!takeTimer(
+            out, [&](const MSG& message) { return filter.takes(message); }, remove))
+        return false;
+    out.pt = pointer;
+    return true;
 }
 
 void changeFocus(HWND next)
@@ -513,59 +486,10 @@ void forgetMessages(HWND handle)
 {
     waiting.erase(std::remove_if(waiting.begin(), waiting.end(), [&](Entry& e) { return e.message.hwnd == handle; }),
                   waiting.end());
-    timers.erase(std::remove_if(timers.begin(), timers.end(), [&](Timer& t) { return t.window == handle; }),
-                 timers.end());
+    forgetTimers(handle);
     for (HWND* known : {&focus, &active, &lastActive, &capture, &keyTarget})
         if (*known == handle)
             *known = nullptr;
-}
-
-static uint64_t realClock()
-{
-    using namespace std::chrono;
-    static const auto start = steady_clock::now();
-    return 500000 + duration_cast<milliseconds>(steady_clock::now() - start).count();
-}
-
-uint64_t clockNow()
-{
-    if (!ownClock && scripted())
-        setClock(1000000);
-    return ownClock ? *ownClock : realClock();
-}
-
-void advanceClock(uint64_t ms)
-{
-    clockNow();
-    *ownClock += ms;
-}
-
-void setClock(uint64_t ms)
-{
-    const uint64_t before = ownClock ? *ownClock : realClock();
-    ownClock = ms;
-    for (Timer& timer : timers)
-        timer.due = ms + (timer.due > before ? timer.due - before : 0);
-}
-
-void setDate(int year, int month, int day)
-{
-    std::tm date{};
-    date.tm_year = year - 1900;
-    date.tm_mon = month - 1;
-    date.tm_mday = day;
-    date.tm_hour = 12;
-    timegm(&date); // fills in the day of the week
-    ownDate = date;
-}
-
-uint64_t untilNextTimer()
-{
-    const uint64_t now = clockNow();
-    uint64_t next = UINT64_MAX;
-    for (const Timer& timer : timers)
-        next = std::min(next, timer.due > now ? timer.due - now : 0);
-    return next;
 }
 
 bool isQuiet()
@@ -676,28 +600,6 @@ void PostQuitMessage(int code)
     quitCode = code;
 }
 
-UINT_PTR SetTimer(HWND handle, UINT_PTR id, UINT ms, void (*procedure)(HWND, UINT, UINT_PTR, DWORD))
-{
-    if (handle && !windowOf(handle))
-        return 0;
-    static UINT_PTR lastId = 0x10000;
-    if (!handle)
-        id = ++lastId;
-    KillTimer(handle, id);
-    ms = std::max(ms, 10u);
-    timers.push_back({handle, id, ms, procedure, clockNow() + ms});
-    return id ? id : 1;
-}
-
-BOOL KillTimer(HWND handle, UINT_PTR id)
-{
-    auto at = std::find_if(timers.begin(), timers.end(), [&](Timer& t) { return t.window == handle && t.id == id; });
-    if (at == timers.end())
-        return FALSE;
-    timers.erase(at);
-    return TRUE;
-}
-
 // ---- Focus, activity, capture
 
 HWND SetFocus(HWND handle)
@@ -744,7 +646,7 @@ HWND GetCapture()
     return capture;
 }
 
-// ---- Keys, pointer and the clock
+// ---- Keys, pointer, waiting
 
 SHORT GetKeyState(int key)
 {
@@ -789,22 +691,4 @@ void Sleep(DWORD ms)
         pollOutlet(int(ms)); // input ends the sleep
     else
         std::this_thread::sleep_for(std::chrono::milliseconds(ms));
-}
-
-DWORD GetTickCount()
-{
-    return DWORD(clockNow());
-}
-
-void GetSystemTime(SYSTEMTIME* out)
-{
-    const auto now = std::chrono::system_clock::now();
-    const std::time_t seconds = std::chrono::system_clock::to_time_t(now);
-    std::tm t{};
-    gmtime_r(&seconds, &t);
-    if (ownDate)
-        t = *ownDate;
-    const auto ms = std::chrono::duration_cast<std::chrono::milliseconds>(now.time_since_epoch()).count() % 1000;
-    *out = {WORD(t.tm_year + 1900), WORD(t.tm_mon + 1), WORD(t.tm_wday), WORD(t.tm_mday),
-            WORD(t.tm_hour),        WORD(t.tm_min),     WORD(t.tm_sec),  WORD(ownDate ? 0 : ms)};
 }

@@ -176,6 +176,14 @@ void endModal()
         PostQuitMessage(0);
 }
 
+bool endModalOnClose(const qvEvent& event)
+{
+    if (event.message != WM_CLOSE)
+        return true;
+    endModal();
+    return false;
+}
+
 void pumpPendingMessages(qvWindow* window)
 {
     MSG message;

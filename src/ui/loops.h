@@ -8,6 +8,8 @@
 void runModal(qvWindow& window);
 void runMainLoop(); // disables nothing
 void endModal();    // ends the innermost modal loop, or without one the main loop
+// For a dialog's onOtherMessage: does so when the user closes the window. True for all other messages.
+bool endModalOnClose(const qvEvent& event);
 
 void dropWaitingClicks(); // mouse messages that were meant for what was there before
 
