@@ -1,3 +1,4 @@
+// What a frame of waving cloth costs.
 #include "anim/cloth_sim.h"
 #include "ratio.h"
 

@@ -1,3 +1,4 @@
+// What a frame of many moving letters costs.
 #include "anim/anim_pose.h"
 #include "anim/anim_track.h"
 #include "anim/anim_transition.h"

@@ -1,3 +1,4 @@
+// Reading command text, against plain scanning of its words.
 #include "core/file_stream.h"
 #include "ratio.h"
 

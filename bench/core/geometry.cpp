@@ -1,3 +1,4 @@
+// Caps and meshes: the time for twice the size, and against simple passes over the same data.
 #include "core/packed_mesh.h"
 #include "core/poly_shape.h"
 #include "ratio.h"

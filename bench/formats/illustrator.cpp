@@ -1,3 +1,4 @@
+// Reading drawings of many shapes.
 #include "formats/illustrator_reader.h"
 #include "ratio.h"
 #include "scene/scene.h"

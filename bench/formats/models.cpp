@@ -1,3 +1,4 @@
+// Reading and writing models, also against another program.
 #include "core/file.h"
 #include "formats/model_formats.h"
 #include "ratio.h"

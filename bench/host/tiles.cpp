@@ -1,3 +1,4 @@
+// Handing a finished picture to the image host, tile by tile.
 #include "../../tests/host_picture.h"
 #include "host/tiled_output.h"
 #include "images/image.h"

@@ -1,3 +1,4 @@
+// How an undo step grows with the scene.
 #include "ratio.h"
 
 #include "managers/undo.h"

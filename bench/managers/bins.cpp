@@ -1,3 +1,4 @@
+// How the start grows with the user's swatches.
 #include "ratio.h"
 
 #include "../tests/application.h"

@@ -1,3 +1,4 @@
+// What flags and texts cost as their number grows.
 #include "ratio.h"
 
 #include "../tests/application.h"

@@ -1,3 +1,4 @@
+// Offsets and bevels of wavy outlines and letters.
 #include "ratio.h"
 
 #include "../../tools/letter_meshes.h"

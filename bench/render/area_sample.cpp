@@ -1,3 +1,4 @@
+// Means over small and large areas of a picture.
 #include "images/image.h"
 #include "ratio.h"
 #include "render/texture.h"

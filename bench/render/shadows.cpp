@@ -1,3 +1,4 @@
+// Soft shadows against hard ones.
 #include "ratio.h"
 #include "render/shadow_map.h"
 

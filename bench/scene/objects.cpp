@@ -1,3 +1,4 @@
+// What a moved object and the edges of a large mesh cost.
 #include "ratio.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"

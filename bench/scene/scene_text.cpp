@@ -1,3 +1,4 @@
+// How saving and loading grow with the scene.
 #include "core/memory_stream.h"
 #include "ratio.h"
 #include "scene/primitive_object.h"

@@ -1,3 +1,4 @@
+// The colour of a lit surface, against the arithmetic that it can't do without.
 #include "ratio.h"
 #include "scene/light.h"
 #include "scene/material.h"

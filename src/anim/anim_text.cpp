@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <cstring>
 
-// ---- Helpers
+// ---- Short forms
 
 static NamedRef readReference(CommandIO& io, const SceneMember& member)
 {

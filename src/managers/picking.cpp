@@ -1,6 +1,5 @@
 #include "managers/picking.h"
 
-#include "app/app.h"
 #include "managers/scene_manager.h"
 #include "render/render_host.h"
 #include "render/scene_renderer.h"

@@ -1,7 +1,6 @@
 // Logos: extruded objects made of the paths of Illustrator files.
 #include "managers/vector_objects.h"
 
-#include "app/app.h"
 #include "app/prefs.h"
 #include "core/feedback.h"
 #include "formats/illustrator_reader.h"

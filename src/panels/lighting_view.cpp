@@ -1,6 +1,5 @@
 #include "panels/lighting_view.h"
 
-#include "app/app.h"
 #include "core/temporarily.h"
 #include "managers/camera_manager.h"
 #include "managers/scene_manager.h"

@@ -1,6 +1,5 @@
 #include "panels/output_panel.h"
 
-#include "app/app.h"
 #include "app/ui_strings.h"
 #include "images/image.h"
 #include "managers/camera_manager.h"

@@ -7,7 +7,6 @@
 #include "managers/default_scene.h"
 #include "managers/panel_calls.h"
 #include "managers/scene_manager.h"
-#include "managers/undo.h"
 #include "modeling/extrusion_style.h"
 #include "modeling/profile.h"
 #include "render/scene_renderer.h"

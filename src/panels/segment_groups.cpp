@@ -7,7 +7,6 @@
 #include "managers/member_names.h"
 #include "managers/object_manager.h"
 #include "managers/panel_calls.h"
-#include "managers/scene_manager.h"
 #include "managers/track_manager.h"
 #include "managers/undo.h"
 #include "modeling/character_profile.h"

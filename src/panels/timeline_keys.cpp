@@ -2,7 +2,6 @@
 #include "panels/timeline_panel.h"
 
 #include "anim/anim_globals.h"
-#include "app/app.h"
 #include "managers/scene_manager.h"
 #include "scene/scene.h"
 

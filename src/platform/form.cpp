@@ -154,7 +154,7 @@ LRESULT fieldProcedure(HWND handle, UINT message, WPARAM first, LPARAM second)
 
 }
 
-// ---- Small helpers
+// ---- Faces and sizes
 
 void drawButtonFace(HDC context, const RECT& r, bool pressed, bool enabled)
 {

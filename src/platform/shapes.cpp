@@ -348,7 +348,7 @@ HRGN CreatePolygonRgn(const POINT* points, int count, int)
     return static_cast<HRGN>(addObject(std::move(object)));
 }
 
-// A frame as wide as told; without a width the whole region.
+// A frame of that width; without a width the whole region.
 static BOOL paintRegion(HDC handle, HRGN region, HBRUSH brush, int w, int h)
 {
     Context* context = contextOf(handle);

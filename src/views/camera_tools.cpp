@@ -1,6 +1,5 @@
 #include "views/camera_tools.h"
 
-#include "app/app.h"
 #include "managers/scene_manager.h"
 #include "render/scene_renderer.h"
 #include "scene/scene.h"

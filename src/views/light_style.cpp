@@ -1,6 +1,5 @@
 #include "views/light_style.h"
 
-#include "app/app.h"
 #include "managers/preset_library.h"
 #include "managers/preview_scenes.h"
 #include "managers/scene_manager.h"

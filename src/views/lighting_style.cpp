@@ -1,6 +1,5 @@
 #include "views/lighting_style.h"
 
-#include "app/app.h"
 #include "managers/member_copy.h"
 #include "managers/member_names.h"
 #include "managers/preview_scenes.h"

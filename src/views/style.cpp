@@ -1,6 +1,5 @@
 #include "views/style.h"
 
-#include "app/app.h"
 #include "core/file_path.h"
 #include "images/image.h"
 #include "managers/default_scene.h"

@@ -1,6 +1,5 @@
 #include "views/track_segment.h"
 
-#include "app/app.h"
 #include "core/feedback.h"
 #include "managers/panel_calls.h"
 #include "platform/own.h"

@@ -1,6 +1,5 @@
 #include "views/view_ground.h"
 
-#include "app/app.h"
 #include "managers/scene_manager.h"
 #include "render/scene_renderer.h"
 #include "scene/scene.h"

@@ -2,7 +2,6 @@
 #include "application.h"
 #include "managers/camera_manager.h"
 #include "managers/default_scene.h"
-#include "managers/undo.h"
 #include "scene/scene.h"
 #include "ui/menu.h"
 

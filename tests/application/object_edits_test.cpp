@@ -7,7 +7,6 @@
 #include "app/prefs.h"
 #include "core/errors.h"
 #include "managers/default_scene.h"
-#include "managers/undo.h"
 #include "modeling/extruded_object.h"
 #include "modeling/outline_profiles.h"
 #include "scene/material.h"

@@ -4,7 +4,6 @@
 #include "anim/flag_cluster.h"
 #include "application.h"
 #include "managers/object_file.h"
-#include "managers/undo.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "play.h"

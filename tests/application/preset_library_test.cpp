@@ -1,3 +1,4 @@
+// The bevels, shapes and objects that are built into the program.
 #include "managers/preset_library.h"
 
 #include "core/packed_mesh.h"

@@ -1,3 +1,4 @@
+// Which frames the segments of a track take when one is dragged.
 #include "managers/segment_frames.h"
 
 #include <gtest/gtest.h>

@@ -3,7 +3,6 @@
 #include "app/menu_commands.h"
 #include "full_disk.h"
 #include "layout_text.h"
-#include "managers/undo.h"
 #include "play.h"
 #include "scene/scene.h"
 #include "setup_window.h"

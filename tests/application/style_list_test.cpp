@@ -1,3 +1,4 @@
+// The list behind a bin of swatches: cells, names, selection.
 #include "managers/style_list.h"
 
 #include "scene/node.h"

@@ -3,7 +3,6 @@
 #include "app/prefs.h"
 #include "application.h"
 #include "managers/text_manager.h"
-#include "managers/undo.h"
 #include "member_text.h"
 #include "modeling/extruded_object.h"
 #include "panels/text_dialog.h"

@@ -1,3 +1,4 @@
+// The growable array, and text that is one.
 #include "core/text.h"
 
 #include <gtest/gtest.h>

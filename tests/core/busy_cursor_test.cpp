@@ -1,3 +1,4 @@
+// The cursor of long work.
 #include "core/feedback.h"
 #include "platform/own.h"
 

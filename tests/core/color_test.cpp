@@ -1,3 +1,4 @@
+// Colours: stored pixels, blending.
 #include "core/color.h"
 
 #include <gtest/gtest.h>

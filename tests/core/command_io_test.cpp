@@ -1,3 +1,4 @@
+// Command text on its way through files, memory and built-in tables.
 #include "core/file_stream.h"
 #include "core/memory_stream.h"
 #include "core/table_stream.h"

@@ -1,3 +1,4 @@
+// Files and folders: reading, safe replacing, rights, support data.
 #include "core/folders.h"
 #include "core/replacing_file.h"
 #include "core/support_files.h"

@@ -1,3 +1,4 @@
+// Paths and names.
 #include "core/file_path.h"
 
 #include <gtest/gtest.h>

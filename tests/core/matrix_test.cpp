@@ -1,3 +1,4 @@
+// Rotations, products and inverses.
 #include "core/matrix.h"
 #include "near.h"
 

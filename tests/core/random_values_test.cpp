@@ -1,3 +1,4 @@
+// Numbers that look like chance but depend on their seed.
 #include "core/random_values.h"
 
 #include <gtest/gtest.h>

@@ -1,3 +1,4 @@
+// Names and the references to them.
 #include "core/registry.h"
 
 #include <gtest/gtest.h>

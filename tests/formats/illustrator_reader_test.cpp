@@ -1,3 +1,4 @@
+// Drawings from Illustrator: which paths become outlines, and how.
 #include "formats/illustrator_reader.h"
 
 #include "modeling/outline_profiles.h"

@@ -1,3 +1,4 @@
+// Poses and transitions: where their objects are at each frame.
 #include "anim/anim_globals.h"
 #include "anim/anim_pose.h"
 #include "anim/anim_track.h"

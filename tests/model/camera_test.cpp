@@ -1,3 +1,4 @@
+// Cameras: where they stand, what they see, and how they frame objects.
 #include "anim/flag_cluster.h"
 #include "member_text.h"
 #include "near.h"

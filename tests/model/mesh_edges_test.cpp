@@ -1,3 +1,4 @@
+// The edges of a mesh that line materials draw.
 #include "core/matrix.h"
 #include "scene/mesh_edges.h"
 

@@ -1,3 +1,4 @@
+// Outlines of curves: joins, flattening, places along them.
 #include "member_text.h"
 
 #include "core/segment.h"

@@ -1,3 +1,4 @@
+// Placements: a matrix and the values that make it.
 #include "near.h"
 #include "scene/transform.h"
 
