@@ -1,6 +1,7 @@
 // Whole files as texts, for fixtures that work on files.
 #pragma once
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -16,6 +17,16 @@ struct TextFiles {
     static void write(const std::filesystem::path& path, const std::string& text)
     {
         std::ofstream(path, std::ios::binary) << text;
+    }
+    static void enterNewFolder()
+    {
+        char name[] = "/tmp/volumora_testXXXXXX";
+        std::filesystem::current_path(mkdtemp(name));
+    }
+    static void deleteFolder(const std::filesystem::path& folder = std::filesystem::current_path())
+    {
+        std::filesystem::current_path("/");
+        std::filesystem::remove_all(folder);
     }
     // Of the image host's log, the line that sums up the run
     static std::string lastLine(const std::filesystem::path& path = "log")

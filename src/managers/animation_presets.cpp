@@ -27,6 +27,8 @@
 #include <cstdlib>
 #include <tuple>
 
+static constexpr int incompatibleText = 265;
+
 static int refuse(const std::string& message)
 {
     getApp()->showMessage(message.c_str());
@@ -193,14 +195,14 @@ int VolmoTrackManager::loadAnimationPreset(const char* name, const char* folder,
     AnimTrack& preset = *new AnimTrack(&presetScene, "track");
     const int result = loadPreset(folder, name, [&](CommandIO& io, const std::function<void()>& afterEach) {
         if (!readHeader(io))
-            return refuse(uiString(265));
+            return refuse(uiString(incompatibleText));
         const int depth = io.blockStack().count();
         for (CommandEnabler* object :
              std::initializer_list<CommandEnabler*>{&camera, presetScene.animGlobals(), &preset})
             if (const int error = io.readBlock(object, afterEach))
                 return error;
         // A file that was cut off ends within a block.
-        return io.blockStack().count() == depth && preset.segmentCount() ? 0 : refuse(uiString(265));
+        return io.blockStack().count() == depth && preset.segmentCount() ? 0 : refuse(uiString(incompatibleText));
     });
     if (result)
         return result;

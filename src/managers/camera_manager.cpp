@@ -250,14 +250,15 @@ void VolmoCameraManager::refreshAfterLoad()
 void VolmoCameraManager::fillViewMenu(qvMenu& menu)
 {
     constexpr int firstPreset = 10512, fitAllItem = 10520, storedViews = 10523;
+    constexpr int firstPresetText = 78, fitAllText = 86;
     menu.clearItems();
     for (int i = 0; i < 8; i++)
-        menu.addItem(uiString(78 + i), firstPreset + i);
+        menu.addItem(uiString(firstPresetText + i), firstPreset + i);
     if (m_views.size() > 1)
         menu.addSeparator();
     for (size_t i = 1; i < m_views.size(); i++)
         menu.addItem(m_views[i]->name, storedViews + int(i));
     menu.addSeparator();
     for (int i = 0; i < 3; i++)
-        menu.addItem(uiString(86 + i), fitAllItem + i);
+        menu.addItem(uiString(fitAllText + i), fitAllItem + i);
 }

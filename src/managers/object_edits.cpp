@@ -225,8 +225,9 @@ static bool mayReplaceMaterials(int part)
     const QuorvaneApp& app = *getApp();
     if (app.sceneManager->quietMode)
         return true;
+    constexpr int replaceText = 244;
     char question[256];
-    std::snprintf(question, sizeof question, uiString(244), part + 1);
+    std::snprintf(question, sizeof question, uiString(replaceText), part + 1);
     return alertBox(app.frameManager->frameWindow, question, "Yes", "No") == 1;
 }
 

@@ -130,11 +130,12 @@ VolmoMaterialPanel::VolmoMaterialPanel(const qvRect& frame, qvWindow* parent)
     : TablePanel(frame, parent, "Material Editor", makeRows()),
       m_swatch({236, 32, 296, 92}, this, Swatch, MaterialDrag, true, true, true, true)
 {
+    static constexpr int commandsText = 214; // and behind it those of the commands
     auto& menu = *controls.find<qvMenu>(Commands);
-    menu.setFixedCaption(uiString(214), false);
+    menu.setFixedCaption(uiString(commandsText), false);
     menu.setFiller([this](qvMenu& menu) {
         for (const int command : {NewMaterial, DuplicateMaterial, SaveToBin, ClearMap})
-            menu.addItem(uiString(214 + command), command);
+            menu.addItem(uiString(commandsText + command), command);
         menu.setItemEnabledById(ClearMap, std::ranges::any_of(m_wells, &qvPictureChooser::isHighlighted));
     });
     for (const MapRow& row : mapRows) {

@@ -185,8 +185,9 @@ void VolmoPalettePanel::swapSelected()
         else if (selection == VolmoStyle::AddedToSelection)
             second = i;
     }
+    constexpr int twoNeededText = 247;
     if (first < 0 || second < 0)
-        alertBox(topLevel(), uiString(247), "Ok");
+        alertBox(topLevel(), uiString(twoNeededText), "Ok");
     else
         setEntries({{first, entry(second)}, {second, entry(first)}});
 }

@@ -12,6 +12,7 @@
 #include <strings.h>
 
 enum Item { SaveItem = 10270, FirstApply = 10279, FirstRename = 11279, FirstDelete = 12279, FirstAppend = 13279 };
+enum { SaveText = 336, RenameText = 337, DeleteText = 338, AppendText = 340 };
 static constexpr size_t mostNames = 1000; // so that the items of two groups never meet
 
 std::vector<std::string> PresetMenu::names() const
@@ -32,11 +33,11 @@ void PresetMenu::addItems(qvMenu& menu)
         for (size_t i = 0; i < m_listed.size(); i++)
             items.addItem(m_listed[i].c_str(), firstItem + int(i));
     };
-    menu.addItem(uiString(336), SaveItem);
-    addNames(menu.addSubmenu(uiString(337)), FirstRename);
-    addNames(menu.addSubmenu(uiString(338)), FirstDelete);
+    menu.addItem(uiString(SaveText), SaveItem);
+    addNames(menu.addSubmenu(uiString(RenameText)), FirstRename);
+    addNames(menu.addSubmenu(uiString(DeleteText)), FirstDelete);
     if (m_canAppend)
-        addNames(menu.addSubmenu(uiString(340)), FirstAppend);
+        addNames(menu.addSubmenu(uiString(AppendText)), FirstAppend);
     if (m_listed.empty())
         return;
     menu.addSeparator();

@@ -61,6 +61,15 @@ static constexpr Guide guides[] = {
     {10010, &RenderContext::inside4x3},
 };
 
+enum Texts { // by their numbers
+    ViewsText = 77,
+    FirstLensText = 89,
+    OtherLensText = 96,
+    ObjectAxesText = 240,
+    GridsText = 256,
+    FloorText = 257 // those of the guides follow
+};
+
 static constexpr int displayModes[] = {RenderContext::Shaded, RenderContext::Textured,
                                        RenderContext::Wireframe}; // by the state of the button
 
@@ -73,7 +82,7 @@ Volmo3DPanel::Volmo3DPanel(const qvRect& frame, qvWindow* parent) : qvPanelChild
     m_upperLine = std::make_unique<qvFill>(qvRect(), this, line);
     m_lowerLine = std::make_unique<qvFill>(qvRect(), this, line);
     m_toolbar = std::make_unique<VolmoToolbar>(qvRect(3, 2, 293, 37), this);
-    m_objectAxes = std::make_unique<qvCheckbox>(qvRect(293, 17, 438, 34), this, uiString(240), ObjectAxes);
+    m_objectAxes = std::make_unique<qvCheckbox>(qvRect(293, 17, 438, 34), this, uiString(ObjectAxesText), ObjectAxes);
     m_offlineCamera = std::make_unique<qvCheckbox>(qvRect(), this, "Offline Camera", OfflineCamera);
     m_displayMode = std::make_unique<qvTriPictureButton>(qvRect(), this, DisplayMode);
     m_displayMode->setNormalPicture(114);
@@ -84,7 +93,7 @@ Volmo3DPanel::Volmo3DPanel(const qvRect& frame, qvWindow* parent) : qvPanelChild
     m_caption = std::make_unique<qvCaption>(qvRect(), this, "Background");
     m_usePicture = std::make_unique<qvCheckbox>(qvRect(), this, "", UsePicture);
     m_views = std::make_unique<qvMenu>(qvRect(), this, Views);
-    m_views->setFixedCaption(uiString(77), false);
+    m_views->setFixedCaption(uiString(ViewsText), false);
     makeLensMenu();
     makeGridsMenu();
     m_render = std::make_unique<qvButton>(qvRect(), this, "Render Preview", RenderButton);
@@ -99,21 +108,21 @@ void Volmo3DPanel::makeLensMenu()
 {
     m_lens = std::make_unique<qvMenu>(qvRect(), this, Lens);
     for (int i = OrthographicLens; i <= WildlifeLens; i++) {
-        m_lens->addItem(uiString(89 + i), firstLens + i);
+        m_lens->addItem(uiString(FirstLensText + i), firstLens + i);
         if (i == OrthographicLens)
             m_lens->addSeparator();
     }
-    m_lens->addItem(uiString(96), otherLensItem);
+    m_lens->addItem(uiString(OtherLensText), otherLensItem);
 }
 
 void Volmo3DPanel::makeGridsMenu()
 {
     m_grids = std::make_unique<qvMenu>(qvRect(), this, Grids);
     m_grids->setMultiCheck(true);
-    m_grids->setFixedCaption(uiString(256));
-    m_grids->addItem(uiString(257), floorItem);
+    m_grids->setFixedCaption(uiString(GridsText));
+    m_grids->addItem(uiString(FloorText), floorItem);
     for (const Guide& guide : guides) {
-        m_grids->addItem(uiString(257 + guide.id - floorItem), guide.id);
+        m_grids->addItem(uiString(FloorText + guide.id - floorItem), guide.id);
         if (guide.isShown == &RenderContext::alphaCheckers)
             m_grids->addSeparator();
     }

@@ -31,6 +31,8 @@ enum Item {
     EndOfItems = 13000
 };
 
+enum { MoveToTrackText = 285, SelectSegmentsText = 290 }; // of the submenus
+
 // ---- Tracks
 
 void fillTrackMenu(qvMenu& menu)
@@ -44,12 +46,12 @@ void fillTrackMenu(qvMenu& menu)
     };
     menu.addItem(uiString(283), AddCameraTrack);
     menu.addItem(uiString(287), DuplicateTracks);
-    qvMenuItems& move = menu.addSubmenu(uiString(285));
+    qvMenuItems& move = menu.addSubmenu(uiString(MoveToTrackText));
     addRows(move, FirstMoveToTrack, true);
     move.addItem(uiString(286), NewObjectTrack);
     menu.addItem(uiString(288), ResetTracks);
     menu.addItem(uiString(289), DeleteTracks);
-    qvMenuItems& select = menu.addSubmenu(uiString(290));
+    qvMenuItems& select = menu.addSubmenu(uiString(SelectSegmentsText));
     addRows(select, FirstSelectTrack, false);
     select.addItem(uiString(291), SelectAllTracks);
     menu.addItem(uiString(292), FlipSegments);

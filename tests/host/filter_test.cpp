@@ -27,10 +27,9 @@ class Filter : public testing::Test, protected TextFiles
 protected:
     static void SetUpTestSuite()
     {
-        char name[] = "/tmp/filter_testXXXXXX";
-        fs::current_path(mkdtemp(name));
-        setenv("QV_APPDATA", (std::string(name) + "/settings").c_str(), 1);
-        setenv("QV_DOCUMENTS", (std::string(name) + "/documents").c_str(), 1);
+        enterNewFolder();
+        setenv("QV_APPDATA", fs::absolute("settings").c_str(), 1);
+        setenv("QV_DOCUMENTS", fs::absolute("documents").c_str(), 1);
         setenv("QV_OUTLET", "none", 1);
         std::string samples;
         for (int i = 0; i < 3 * width * height; i++)
@@ -39,12 +38,7 @@ protected:
         write("scene", sceneWithBall());
         ASSERT_EQ(run("--keep scene in.ppm out.ppm"), Done) << read("said"); // as the filter itself stores it
     }
-    static void TearDownTestSuite()
-    {
-        const fs::path folder = fs::current_path();
-        fs::current_path("/");
-        fs::remove_all(folder);
-    }
+    static void TearDownTestSuite() { deleteFolder(); }
 
     static std::string sceneWithBall()
     {

@@ -19,17 +19,11 @@ class ImageHost : public testing::Test, protected TextFiles
 protected:
     void SetUp() override
     {
-        char name[] = "/tmp/imagehost_testXXXXXX";
-        fs::current_path(mkdtemp(name));
+        enterNewFolder();
         for (const char* setting : {"DISPLAY", "QV_SCRIPT", "QV_OUTLET", "QV_PLUGINS"})
             unsetenv(setting);
     }
-    void TearDown() override
-    {
-        const fs::path folder = fs::current_path();
-        fs::current_path("/");
-        fs::remove_all(folder);
-    }
+    void TearDown() override { deleteFolder(); }
 
     // Answers the exit code. What the program says is in the file "said".
     static int run(const std::string& arguments, const std::string& wish = "")

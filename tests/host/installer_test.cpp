@@ -22,8 +22,7 @@ protected:
 
     void SetUp() override
     {
-        char name[] = "/tmp/installer_testXXXXXX";
-        fs::current_path(mkdtemp(name));
+        enterNewFolder();
         folder = fs::current_path();
         for (const char* part : {"plug-ins", "data"})
             fs::create_directories(folder / part);
@@ -32,11 +31,7 @@ protected:
         setenv("QV_APPDATA", (folder / "settings").c_str(), 1);
         setenv("QV_DOCUMENTS", (folder / "documents").c_str(), 1);
     }
-    void TearDown() override
-    {
-        fs::current_path("/");
-        fs::remove_all(folder);
-    }
+    void TearDown() override { deleteFolder(folder); }
 
     // A program beside a payload of two kinds, of which the second counts.
     void makePayload()

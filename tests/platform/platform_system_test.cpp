@@ -1,6 +1,7 @@
 // Paths, files and folders, movable memory, the registry, and requests to a server.
 #include "local_server.h"
 #include "platform/own.h"
+#include "text_files.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +10,6 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
-#include <sstream>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
@@ -22,27 +22,17 @@ class Files : public testing::Test
 protected:
     void SetUp() override
     {
-        char name[] = "/tmp/files_testXXXXXX";
-        root = mkdtemp(name);
+        TextFiles::enterNewFolder();
+        root = fs::current_path();
         setenv("QV_DRIVE_C", root.c_str(), 1);
-        fs::current_path(root);
     }
-    void TearDown() override
-    {
-        fs::current_path("/");
-        fs::remove_all(root);
-    }
+    void TearDown() override { TextFiles::deleteFolder(root); }
     void put(const std::string& name, const std::string& text = "x")
     {
         fs::create_directories((root / name).parent_path());
         std::ofstream(root / name) << text;
     }
-    std::string text(const std::string& name)
-    {
-        std::ostringstream out;
-        out << std::ifstream(root / name).rdbuf();
-        return out.str();
-    }
+    std::string text(const std::string& name) { return TextFiles::read(root / name); }
     static HANDLE open(const char* path, DWORD access = GENERIC_READ, DWORD disposition = OPEN_EXISTING,
                        DWORD flags = 0)
     {
