@@ -107,12 +107,6 @@ void OstrinUI::loadBackground()
     setBackgroundPicture(image.toPicture());
 }
 
-void OstrinUI::onPaint()
-{
-    qvPaintDevice screen(this);
-    paintBackground(screen);
-}
-
 void OstrinUI::showLocation()
 {
     m_location->setText(m_targetFolder.empty() ? "<not set>" : displayPath(m_targetFolder).c_str());

@@ -24,7 +24,6 @@ public:
 
     bool onCommand(qvEvent& event) override;
     bool onOtherMessage(qvEvent& event) override;
-    void onPaint() override;
 
 protected:
     const char* windowClassName() const override;

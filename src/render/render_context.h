@@ -29,12 +29,12 @@ struct RenderContext {
     // What is drawn
     NamedRef camera;
     int rendererType = Software;
-    double outputWidth = 640, outputHeight = 480; // of the picture
-    double fullWidth = 640, fullHeight = 480;     // the shape of the output frame
-    double pixelAspect = 1;                       // width of a pixel to its height
+    double outputWidth = 640, outputHeight = 480;                              // of the picture
+    double fullWidth = 640, fullHeight = 480;                                  // the shape of the output frame
+    double pixelAspect = 1;                                                    // width of a pixel to its height
     double frameShape() const { return pixelAspect * fullWidth / fullHeight; } // width to height
-    int aaLevel = 3;                              // n × n samples a pixel
-    double softness = 0;                          // radius of a blur over the whole picture
+    int aaLevel = 3;                                                           // n × n samples a pixel
+    double softness = 0; // radius of a blur over the whole picture
     bool shadows = false;
     int shadowMapSize = 1024;
     bool selectedOnly = false;

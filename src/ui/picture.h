@@ -34,7 +34,7 @@ public:
     int bytesPerPixel() const { return m_header->biBitCount / 8; }
     // Blue, green, red. Rows lie from the top, but in a resource: step by rows with this.
     uint8_t* pixelAddress(int x, int y) const;
-    qvColor centerColor() const; // of the pixel in the middle
+    qvColor centerColor() const;                // of the pixel in the middle
     HBITMAP bitmap() const { return m_bitmap; } // null for a resource
 
     void loadResource(int id); // in place of what is there; 0 empties the picture

@@ -75,9 +75,3 @@ int VolmoLightStyle::write(CommandIO& io)
     VolmoStyle::write(io);
     return writeMember(io, "Light Swatch");
 }
-
-Registry& VolmoLightStyle::keywordTable()
-{
-    static Registry& table = newKeywordTable(addStyleKeywords, {});
-    return table;
-}

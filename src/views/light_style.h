@@ -19,6 +19,5 @@ public:
     VolmoStyle* copyTo(SceneX* scene, const char* name, CopyMode copyMode) override;
     qvPicture* renderThumbnail(int width, int height) override;
     int write(CommandIO& io) override;
-    Registry& keywordTable() override;
     const char* className() const override { return "VolmoLightStyle"; }
 };

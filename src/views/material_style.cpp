@@ -287,9 +287,3 @@ int VolmoMaterialStyle::write(CommandIO& io)
     VolmoStyle::write(io);
     return writeMember(io, "Material Swatch");
 }
-
-Registry& VolmoMaterialStyle::keywordTable()
-{
-    static Registry& table = newKeywordTable(addStyleKeywords, {});
-    return table;
-}

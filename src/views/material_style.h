@@ -45,7 +45,6 @@ public:
     bool hasMissingImages() override;
     void collectMissingImages(Array<ImageFile*>& out) override;
     int write(CommandIO& io) override;
-    Registry& keywordTable() override;
     const char* className() const override { return "VolmoMaterialStyle"; }
 
 private:
