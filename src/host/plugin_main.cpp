@@ -168,6 +168,7 @@ void FilterCall::run()
     QuorvaneApp& app = *m_state->app;
     VolmoSceneManager& scenes = *app.sceneManager;
     const std::string title = std::string(productName) + " for Photoshop";
+    scenes.renderer->setFrameSize(box.width(), box.height(), true); // for the view of a first title
     if (showWindow && m_state->firstRun && !scenes.currentScene->objectCount())
         showWindow = app.runStartupDialog(title.c_str()) == 0;
     m_state->firstRun = false;

@@ -7,6 +7,7 @@
 #include "managers/panel_calls.h"
 #include "managers/scene_manager.h"
 #include "managers/undo.h"
+#include "render/scene_renderer.h"
 #include "scene/keywords.h"
 #include "scene/scene.h"
 #include "ui/menu.h"
@@ -154,17 +155,28 @@ void VolmoCameraManager::applyView(const VolmoCameraView& view)
     storeCurrentView();
 }
 
+// Of a frame that is wider than the view, the view shows more above and below. What is to fit must fit into the frame.
+template <class Change>
+static void fitIntoFrame(CameraX* camera, Change change)
+{
+    if (!camera)
+        return;
+    const RenderContext& frame = getApp()->sceneManager->renderer->current;
+    const double ofView = camera->getAspect();
+    camera->setAspect(std::max(ofView, frame.pixelAspect * frame.outputWidth / std::max(frame.outputHeight, 1.0)));
+    change(*camera);
+    camera->setAspect(ofView);
+}
+
 bool VolmoCameraManager::fitAll(bool withUndo)
 {
-    if (CameraX* camera = cameraToChange(withUndo))
-        camera->frameAll(frameMargin, false);
+    fitIntoFrame(cameraToChange(withUndo), [](CameraX& camera) { camera.frameAll(frameMargin, false); });
     return storeCurrentView();
 }
 
 void VolmoCameraManager::fitSelected()
 {
-    if (CameraX* camera = cameraToChange(true))
-        camera->frameSelection(frameMargin, false);
+    fitIntoFrame(cameraToChange(true), [](CameraX& camera) { camera.frameSelection(frameMargin, false); });
     storeCurrentView();
 }
 
@@ -175,7 +187,7 @@ void VolmoCameraManager::applyViewPreset(int type, bool withUndo)
         return applyView(*m_views[size_t(stored)]);
     if (type < FrontView || type > LightEditorView)
         return;
-    ::applyViewPreset(cameraToChange(withUndo), type, true, false);
+    fitIntoFrame(cameraToChange(withUndo), [type](CameraX& camera) { ::applyViewPreset(&camera, type, true, false); });
     storeCurrentView();
 }
 

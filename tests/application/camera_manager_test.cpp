@@ -2,6 +2,8 @@
 #include "application.h"
 #include "managers/camera_manager.h"
 #include "managers/default_scene.h"
+#include "render/scene_renderer.h"
+#include "scene/primitive_object.h"
 #include "scene/scene.h"
 #include "ui/menu.h"
 
@@ -69,6 +71,21 @@ TEST_F(Cameras, AspectsFollowThePicture)
         EXPECT_EQ(camera.getAspect(), aspect) << width;
         EXPECT_EQ(profile.getAspect(), aspect) << width;
     }
+}
+
+TEST_F(Cameras, ObjectsFitIntoPicturesOfEveryShape)
+{
+    ObjectP::makeSphere(&application.scene(), "ball", 50);
+    camera.setAspect(1.8); // that of the view
+    const auto distanceIn = [&](int width, int height) {
+        application.app->sceneManager->renderer->setFrameSize(width, height, true);
+        manager.fitAll(false);
+        EXPECT_EQ(camera.getAspect(), 1.8);
+        return camera.getDistance();
+    };
+    const double usual = distanceIn(300, 200);
+    EXPECT_NEAR(distanceIn(200, 300), usual, 1e-6);
+    EXPECT_GT(distanceIn(540, 100), 2.5 * usual); // its height is a third of the view's
 }
 
 TEST_F(Cameras, MenuListsStoredViews)
