@@ -12,6 +12,7 @@
 #include "managers/panel_calls.h"
 #include "managers/scene_manager.h"
 #include "managers/segment_frames.h"
+#include "managers/undo.h"
 #include "scene/scene.h"
 #include "views/track_timeline.h"
 
@@ -37,6 +38,7 @@ struct VolmoTrackManager::SegmentDrag {
     bool blocked = false;            // there is no room for a copy
     bool moved = false;              // the pointer, so this is no click
     bool recorded = false;           // segments have changed
+    bool cameBack = false;           // since then, to where they were
 
     bool makesCopies() const { return alt && mode == DragBody; }
 
@@ -202,6 +204,7 @@ void VolmoTrackManager::continueMultiRowDrag(int offset, bool snap)
                                                               : drag.moveEdge(step);
     if (!drag.recorded && !drag.changes(results))
         return;
+    drag.cameBack = !drag.changes(results);
     if (!std::exchange(drag.recorded, true))
         recordUndo();
     for (size_t p = 0; p < drag.parts.size(); p++) {
@@ -244,6 +247,8 @@ bool VolmoTrackManager::endMultiRowDrag()
         return true;
     if (drag->makesCopies())
         makeCopies(*drag);
+    else if (drag->cameBack)
+        forgetLastStep(*currentScene());
     repairSegments(); // may delete the pressed control
     recomputeTracks(nullptr);
     multiTrack->updateScrollbars();

@@ -507,6 +507,13 @@ void getUndoRedoCounts(SceneX* scene, int& undoCount, int& redoCount)
     redoCount = history ? history->redoCount : 0;
 }
 
+void forgetLastStep(SceneX& scene)
+{
+    UndoHistory& history = scene.undoHistory();
+    if (history.current > 0)
+        history.clearLevel(--history.current);
+}
+
 void clearUndoHistory(SceneX* scene)
 {
     if (scene && scene->hasUndoHistory())

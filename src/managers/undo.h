@@ -42,5 +42,6 @@ int undoLastStep(SceneX* scene);
 int redoNextStep(SceneX* scene);
 
 void getUndoRedoCounts(SceneX* scene, int& undoCount, int& redoCount); // 0 and 0 without a scene
+void forgetLastStep(SceneX& scene); // after which nothing has changed
 void clearUndoHistory(SceneX* scene);
 void setUndoLevels(SceneX* scene, int n); // 1 to 100; all steps are lost

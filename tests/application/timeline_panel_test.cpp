@@ -323,6 +323,8 @@ TEST_F(TimelinePanelTest, EachActionIsOneStep)
         {"try", [&] { select(1); }, "click id:10261\n", 1},
         {"try a camera's", {}, "click id:10263\n", 1},
         {"copy", [&] { select(1); }, menu("10028", "Duplicate Selected Tracks"), 1},
+        {"drag out and back", [&] { tracks.selectAllSegmentsOfRow(1); },
+         "press" + at(1, 110) + "move" + at(1, 150) + "move" + at(1, 110) + "release" + at(1, 110), 0},
         {"drag in all rows", [&] { tracks.selectAllSegmentsOfRow(-1); },
          "press" + at(1, 110) + "move" + at(1, 150) + "move" + at(1, 160) + "release" + at(1, 160), 1},
         {"eye", {}, "click" + timeline + "15 39\n", 1},
