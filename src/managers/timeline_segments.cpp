@@ -475,13 +475,6 @@ void VolmoTrackManager::editSegmentLabel()
         false);
 }
 
-void VolmoTrackManager::refreshSegmentLabels()
-{
-    if (multiTrack)
-        multiTrack->closeEditors();
-    refreshTracks(nullptr);
-}
-
 static AnimTrackSegment* shown(const VolmoTrackManager& tracks, VolmoTrackControl* row)
 {
     return row ? row->track.segment(tracks.shownSegment(row)) : nullptr;

@@ -149,7 +149,6 @@ public:
     void setSegmentStart(Row* row, int segment, int frame);
     void setSegmentEnd(Row* row, int segment, int frameAfter);
     void editSegmentLabel();
-    void refreshSegmentLabels();                                                       // takes over a label being typed
     void setSegmentGroupMembers(Row* row, SceneMember* group, const Members& members); // adds them
     void segmentGroupNames(Row* row, Array<String>& out) const;
     void segmentElementLines(Row* row, Array<String>& out) const;
