@@ -36,7 +36,9 @@ public:
         if (!m_server) {
             const int nowhere = ::open("/dev/null", O_WRONLY);
             dup2(nowhere, STDERR_FILENO);
-            execlp("Xvfb", "Xvfb", "-displayfd", std::to_string(ends[1]).c_str(), "-screen", "0", size, nullptr);
+            // Else it begins anew between two programs, and refuses the next one meanwhile.
+            execlp("Xvfb", "Xvfb", "-noreset", "-displayfd", std::to_string(ends[1]).c_str(), "-screen", "0", size,
+                   nullptr);
             _exit(1);
         }
         ::close(ends[1]);
