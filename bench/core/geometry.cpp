@@ -8,18 +8,19 @@
 #include <memory>
 
 // A ring whose rim and hole have a hundred waves.
-static PolyShape2 wavyRing(int corners)
+static PolyShape2 wavyRing(int corners, int copies = 1)
 {
     PolyShape2 shape;
-    for (int hole = 0; hole < 2; hole++) {
-        Array<Vec2> loop;
-        for (int i = 0; i < corners / 2; i++) {
-            const double angle = (hole ? -4 : 4) * M_PI * i / corners;
-            const double radius = (hole ? 300 : 500) + 20 * std::cos(100 * angle);
-            loop.append({radius * std::cos(angle), radius * std::sin(angle)});
+    for (int copy = 0; copy < copies; copy++)
+        for (bool hole : {false, true}) {
+            Array<Vec2> loop;
+            for (int i = 0; i < corners / 2; i++) {
+                const double angle = (hole ? -4 : 4) * M_PI * i / corners;
+                const double radius = (hole ? 300 : 500) + 20 * std::cos(100 * angle);
+                loop.append({radius * std::cos(angle), radius * std::sin(angle)});
+            }
+            shape.addLoop(loop, loop);
         }
-        shape.addLoop(loop, loop);
-    }
     return shape;
 }
 
@@ -33,12 +34,29 @@ static BenchWork cutIntoPieces(int corners)
     }};
 }
 
-static BenchWork mergeRing(int corners)
+static BenchWork mergeRing(int corners, int copies = 1)
 {
-    return {[ring = wavyRing(corners)] {
+    return {[ring = wavyRing(corners, copies)] {
         PolyShape2 shape = ring;
         shape.mergeOverlaps();
         keep(shape);
+    }};
+}
+
+// A hatched field
+static BenchWork mergeBars(int count)
+{
+    PolyShape2 shape;
+    for (int i = 0; i < count; i++) {
+        Array<Vec2> bar;
+        for (const Vec2& corner : {Vec2{0, 0}, Vec2{500, 0}, Vec2{500, 0.5}, Vec2{0, 0.5}})
+            bar.append(corner + Vec2{0, double(i)});
+        shape.addLoop(bar, bar);
+    }
+    return {[shape] {
+        PolyShape2 merged = shape;
+        merged.mergeOverlaps();
+        keep(merged);
     }};
 }
 
@@ -64,5 +82,9 @@ static RatioBenchmark pieces(
 static RatioBenchmark merging(
     "union of a wavy ring of 8,000 corners / of 2,000", 8, [] { return mergeRing(8000); },
     [] { return mergeRing(2000); });
+static RatioBenchmark copies(
+    "union of 30 equal rings / of one", 30, [] { return mergeRing(2000, 30); }, [] { return mergeRing(2000); });
+static RatioBenchmark bars(
+    "union of 8,000 bars / of 2,000", 12, [] { return mergeBars(8000); }, [] { return mergeBars(2000); });
 static RatioBenchmark smoothing(
     "smooth normals of 160,000 faces / of 16,000", 20, [] { return smoothGrid(400); }, [] { return smoothGrid(40); });

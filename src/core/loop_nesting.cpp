@@ -1,6 +1,6 @@
 // Which loops lie in which, and the direction that follows from it.
+#include "core/box_sweep.h"
 #include "core/poly_shape.h"
-#include "core/range_sweep.h"
 
 #include <algorithm>
 #include <cmath>
@@ -71,20 +71,22 @@ Array<char> findCrossedLoops(const PolyShape2& shape, const Array<Loop>& loops)
 {
     Array<Segment2> edges;
     Array<int> loopOf;
-    Array<Range1> ranges;
+    Array<Box2> boxes;
     for (int i = 0; i < loops.count(); i++)
         for (int link : loops[i].links) {
             const int next = shape.links[link].next;
             edges.append({shape.pointOf(link), shape.pointOf(shape.isLive(next) ? next : link)});
             loopOf.append(i);
-            ranges.append(Range1());
-            for (double t : {0.0, 1.0})
-                ranges.fromEnd(0)->extend(edges.fromEnd(0)->pointAt(t).x);
+            boxes.append(Box2());
+            for (double t : {0.0, 1.0}) {
+                const Vec2 end = edges.fromEnd(0)->pointAt(t);
+                boxes.fromEnd(0)->extend(end.x, end.y);
+            }
         }
 
     Array<char> crossed;
     crossed.setCount(loops.count());
-    RangeSweep sweep(ranges);
+    BoxSweep sweep(boxes);
     for (int a, b; sweep.nextPair(&a, &b);)
         if (loopOf[a] != loopOf[b] && !(crossed[loopOf[a]] && crossed[loopOf[b]]) && edgesCross(edges[a], edges[b]))
             crossed[loopOf[a]] = crossed[loopOf[b]] = 1;

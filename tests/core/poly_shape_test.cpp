@@ -274,6 +274,7 @@ const UnionCase unionCases[] = {
     {"letter drawn twice",
      {box(0, 0, 10, 10), reversed(box(4, 4, 6, 6)), box(0, 0, 10, 10), reversed(box(4, 4, 6, 6))},
      96},
+    {"ring on a disc", {box(0, 0, 10, 10), box(0, 0, 10, 10), box(4, 4, 6, 6)}, 100},
     {"stroke drawn twice in part", {loopOf({{0, 0}, {5, 0}, {9, 0}, {9, 4}, {5, 4}, {0, 4}}), box(5, 0, 9, 4)}, 36},
 };
 
