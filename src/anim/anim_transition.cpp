@@ -308,9 +308,26 @@ static auto mix(const std::array<double, 4>& weights, Value value)
     return sum;
 }
 
-// The arch and the overshoot: how far a unit is off the straight line.
+// The place on the path at a share of the way: below 0 and above 1 while a unit overshoots. It passes each end once, by
+// the chosen part of the way, and comes back softly.
+double AnimTransition::placeOnPath(double v) const
+{
+    if (doAutoSmooth)
+        return v;
+    // x (1 - x / a)^2 has its top at 4 / 27 a.
+    const double before = 6.75 * path.startOvershoot / 360, after = 6.75 * path.endOvershoot / 360;
+    const double x = v * (1 + before + after) - before;
+    const auto back = [](double beyond, double whole) {
+        return beyond * std::pow(1 - beyond / std::max(whole, 1e-9), 2);
+    };
+    return x < 0 ? -back(-x, before) : x > 1 ? 1 + back(x - 1, after) : x;
+}
+
+// The arch: how far a unit is off the straight line. Beyond its ends the path goes on as it came.
 Vec3 AnimTransition::archOffset(int i, double v) const
 {
+    if (v < 0 || v > 1)
+        return -archOffset(i, v < 0 ? -v : 2 - v);
     const Vec3 line = m_unitPlaces[To][i] - m_unitPlaces[From][i];
     const double distance = ::length(line);
     if (doAutoSmooth || distance < 1e-6)
@@ -329,10 +346,7 @@ Vec3 AnimTransition::archOffset(int i, double v) const
     const bool rising = v <= top;
     const double height = std::sin(M_PI / 2 * (rising ? v / top : (1 - v) / (1 - top)));
     const double pinch = std::max(rising ? path.startPinch : path.endPinch, 0.f);
-    Vec3 offset = direction * (distance * path.amountOf(i) / 100 * std::pow(std::max(height, 0.0), 1 + pinch / 100));
-
-    const auto overshoot = [](double rest) { return rest < 0.3 ? std::pow(std::sin(M_PI * rest / 0.3), 2) / 360 : 0; };
-    return offset + line * (path.endOvershoot * overshoot(1 - v) - path.startOvershoot * overshoot(v));
+    return direction * (distance * path.amountOf(i) / 100 * std::pow(std::max(height, 0.0), 1 + pinch / 100));
 }
 
 Vec3 AnimTransition::unitPlace(int unit, double v) const
@@ -350,7 +364,9 @@ Array<AnimState> AnimTransition::computeStates(double frame)
     actionProgress.comesBack = true;
     for (int i = 0; i < m_units.count; i++) {
         progress.append(progressOf(m_slotUnits.unitOf[m_firstOfUnit[i]], frame));
-        offsets.append(archOffset(i, progress[i].way));
+        const double place = placeOnPath(progress[i].way);
+        offsets.append((m_unitPlaces[To][i] - m_unitPlaces[From][i]) * (place - progress[i].way) +
+                       archOffset(i, place));
         actionProgress.shares.append(percentWindow(progress[i].time, action.startTime, action.endTime));
     }
 
@@ -398,17 +414,9 @@ static Vec3 sideOf(int face)
     }
 }
 
-// The short way from one direction to another, by a share of the angle. Opposite ones are turned about the given axis,
-// which with `flat` is the only one allowed.
-static Matrix4 turnBetween(Vec3 from, Vec3 to, const Vec3& axis, bool flat, double share)
+// The short way from one direction to another, by a share of the angle. Opposite ones are turned about the given axis.
+static Matrix4 turnBetween(const Vec3& from, const Vec3& to, const Vec3& axis, double share)
 {
-    if (flat) {
-        from = from - axis * dot(from, axis);
-        to = to - axis * dot(to, axis);
-    }
-    if (length(from) < 1e-9 || length(to) < 1e-9)
-        return {};
-    from = unit(from), to = unit(to);
     const Vec3 normal = cross(from, to);
     const double angle = std::atan2(length(normal), dot(from, to));
     return Matrix4().setAxisAngle(length(normal) < 1e-9 ? axis : unit(normal), angle * share);
@@ -425,26 +433,45 @@ void AnimTransition::faceAhead(Array<AnimState>& states, const Array<Progress>& 
     if (toCamera && !camera)
         return;
     const int face = toCamera ? AnimPathAction::Front : action.faceValue;
-    const bool upright = face == AnimPathAction::Front || face == AnimPathAction::Back;
+    const bool frontOrBack = face == AnimPathAction::Front || face == AnimPathAction::Back;
     const bool topOrBottom = face == AnimPathAction::Top || face == AnimPathAction::Bottom;
-    const Vec3 axis = flat ? (upright ? Vec3(0, 1, 0) : Vec3(0, 0, 1)) : topOrBottom ? Vec3(1, 0, 0) : Vec3(0, 1, 0);
+    const Vec3 axis = frontOrBack || (!flat && !topOrBottom) ? Vec3(0, 1, 0) : Vec3(0, 0, 1);
+    const Vec3 front = sideOf(face), aside = cross(axis, front);
 
     const Array<Vec3> places = m_units.places(states);
     Array<Matrix4> turns;
     for (int i = 0; i < m_units.count; i++) {
         const int first = m_firstOfUnit[i];
-        const double v = progress[i].way;
-        Vec3 ahead = unitPlace(i, v + 0.001) - unitPlace(i, v - 0.001);
+        const double v = std::clamp(placeOnPath(progress[i].way), 0.001, 0.999);
+        Vec3 ahead = unitPlace(i, v + 0.001) - unitPlace(i, v - 0.001),
+             way = m_unitPlaces[To][i] - m_unitPlaces[From][i];
         if (toCamera) {
             const AnimTrack::Home* home = track.home(elements[first].target, first);
             Matrix4 toParent;
             invertMatrix(toParent, home && home->parentWorld ? *home->parentWorld : Matrix4());
-            ahead = camera->worldMatrix().translation() * toParent - places[i];
+            way = ahead = camera->worldMatrix().translation() * toParent - places[i];
+        }
+        if (::length(ahead) < 1e-9 || ::length(way) < 1e-9) {
+            turns.append({});
+            continue;
         }
         const double strength = std::min({1.0, 10 * shares[i], 10 * (1 - shares[i])}) * // it starts and ends smoothly
                                 (toCamera ? 1 : action.amount2 / 100);
-        const Vec3 side = sideOf(face) * states[first].placement.transform().rotationMatrix();
-        turns.append(turnBetween(side, ahead, axis, flat, strength));
+        // First about the axis to where the whole way leads, then the short way to the present direction, which is
+        // never more than a right angle off.
+        way = unit(way);
+        const double x = dot(way, aside), z = dot(way, front);
+        double heading = std::hypot(x, z) < 1e-3 ? 0 : std::atan2(x, z);
+        if (heading < 1e-3 - M_PI)
+            heading += 2 * M_PI; // all turn round to the same side
+        Vec3 rest = unit(ahead) * Matrix4().setAxisAngle(axis, -heading);
+        if (flat)
+            rest = front * dot(unit(ahead), way) + aside * dot(rest, aside);
+        Matrix4 turn = turnBetween(front, rest, axis, strength) * Matrix4().setAxisAngle(axis, heading * strength);
+        if (toCamera) // whatever its own rotation is
+            turn =
+                turnBetween(front * states[first].placement.transform().rotationMatrix(), front, axis, strength) * turn;
+        turns.append(turn);
     }
     for (int e = 0; e < states.count(); e++)
         if (const int i = m_units.unitOf[e]; i >= 0)

@@ -69,6 +69,7 @@ private:
     double timeShare(double frame) const;
     Progress progressOf(int slot, double frame) const; // -1: of an element that takes no part
     Weights weightsAt(double way) const;
+    double placeOnPath(double way) const;
     Vec3 archOffset(int unit, double way) const;
     Vec3 unitPlace(int unit, double way) const;
     void faceAhead(Array<AnimState>& states, const Array<Progress>& progress, const Array<double>& shares) const;

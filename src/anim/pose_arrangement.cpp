@@ -37,12 +37,12 @@ static double extentOr100(double extent)
 }
 
 // distributeParam1: number of lines; distributeParam2: the space between them
-static void distributeOnLines(const AnimPoseSettings& s, double size, Array<Vec3>& places)
+static void distributeOnLines(const AnimPoseSettings& s, double width, double gapInText, Array<Vec3>& places)
 {
     const int n = places.count();
     const int wanted = int(std::clamp(s.distributeParam1, 1.0, double(n)));
     const int perLine = (n + wanted - 1) / wanted, lines = (n + perLine - 1) / perLine;
-    const double gap = perLine > 1 ? size / (perLine - 1) : 0;
+    const double gap = perLine > 1 ? std::max(width / (perLine - 1), gapInText) * s.distributeSize / 100 : 0;
     for (int i = 0; i < n; i++) {
         const int line = i / perLine, onThisLine = std::min(perLine, n - line * perLine);
         const double along = (i % perLine - (onThisLine - 1) / 2.0) * gap;
@@ -53,12 +53,13 @@ static void distributeOnLines(const AnimPoseSettings& s, double size, Array<Vec3
 }
 
 // distributeParam1: how much wider than high, in percent; distributeParam2, 2b: first and last angle
-static void distributeOnCircle(const AnimPoseSettings& s, double size, Array<Vec3>& places)
+static void distributeOnCircle(const AnimPoseSettings& s, double width, double gapInText, Array<Vec3>& places)
 {
     const int n = places.count();
+    const double size = std::max(width, (n - 1) * gapInText) * s.distributeSize / 100;
     const double range = s.distributeParam2b - s.distributeParam2;
     const double step = range / std::max(std::abs(range) >= 360 ? n : n - 1, 1);
-    const double radius = size / (2 * M_PI) * n / std::max(n - 1, 1), width = 1 + s.distributeParam1 / 100;
+    const double radius = size / (2 * M_PI) * n / std::max(n - 1, 1), stretch = 1 + s.distributeParam1 / 100;
     for (int i = 0; i < n; i++) {
         const double angle = (s.distributeParam2 + i * step) * M_PI / 180;
         double x = std::sin(angle), y = std::cos(angle);
@@ -66,7 +67,7 @@ static void distributeOnCircle(const AnimPoseSettings& s, double size, Array<Vec
             const double larger = std::max(std::abs(x), std::abs(y));
             x /= larger, y /= larger;
         }
-        x *= radius * width, y *= radius;
+        x *= radius * stretch, y *= radius;
         places[i] = s.distributeType == AnimPoseSettings::CircleX   ? Vec3(0, y, x)
                     : s.distributeType == AnimPoseSettings::CircleY ? Vec3(x, 0, y)
                                                                     : Vec3(x, y, 0);
@@ -93,8 +94,20 @@ static double wrapAroundCylinder(const AnimPoseSettings& s, double width, double
     return radius;
 }
 
+// The mean step to the right from one unit to the next. Steps back, to the start of a new line, don't count.
+static double gapBetweenNeighbours(const Array<Vec3>& places)
+{
+    double sum = 0;
+    int steps = 0;
+    for (int i = 1; i < places.count(); i++)
+        if (const double step = places[i].x - places[i - 1].x; step > 0)
+            sum += step, steps++;
+    return steps ? sum / steps : 0;
+}
+
 // Answers how far behind the centre the axis lies about which the whole is turned.
-static double distribute(const AnimPoseSettings& s, const Vec3& centre, Array<Vec3>& places, Array<Vec3>& turns)
+static double distribute(const AnimPoseSettings& s, const Vec3& centre, double gapInText, Array<Vec3>& places,
+                         Array<Vec3>& turns)
 {
     Box3 box;
     for (Vec3& place : places) {
@@ -102,18 +115,18 @@ static double distribute(const AnimPoseSettings& s, const Vec3& centre, Array<Ve
         box.extend(place);
     }
     const double width = box.xmax - box.xmin, height = box.ymax - box.ymin;
-    const double size = extentOr100(std::max(width, height)) * s.distributeSize / 100;
+    const double size = extentOr100(std::max(width, height));
     double axis = 0;
     switch (s.distributeType) {
     case AnimPoseSettings::HorizontalLine:
     case AnimPoseSettings::VerticalLine:
-        distributeOnLines(s, size, places);
+        distributeOnLines(s, size, gapInText, places);
         break;
     case AnimPoseSettings::CircleX:
     case AnimPoseSettings::CircleY:
     case AnimPoseSettings::CircleZ:
     case AnimPoseSettings::Square:
-        distributeOnCircle(s, size, places);
+        distributeOnCircle(s, size, gapInText, places);
         break;
     case AnimPoseSettings::CylinderWrap:
         axis = wrapAroundCylinder(s, width, height, places, turns);
@@ -144,7 +157,7 @@ void arrange(const AnimPoseSettings& s, const AnimUnits& units, Array<AnimState>
     shuffle(places, s.shuffleType, s.shuffleSeed);
     double axis = 0;
     if (s.distributeType != AnimPoseSettings::NoDistribution)
-        axis = distribute(s, centre, places, turns);
+        axis = distribute(s, centre, gapBetweenNeighbours(start), places, turns);
     for (int i = 0; i < n; i++) {
         places[i] += (places[i] - centre) * (s.spread / 100);
         const auto random = [&](int k) { return signedRandom(s.randomizeSeed, 3 * i + k); };
