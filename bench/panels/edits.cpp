@@ -24,6 +24,15 @@ static std::shared_ptr<SetupWindow> windowWithTexts(int texts, int letters)
     });
 }
 
+// Beside the preview: in front of it, it would hide what a change redraws.
+static void showBeside(SetupWindow& window, PanelId id)
+{
+    qvPanel* panel = window.frames().panelFrame(id);
+    window.frames().frameWindow->removePanel(panel);
+    panel->placement[0] = 0.5, panel->placement[1] = 0, panel->placement[2] = panel->placement[3] = 1;
+    window.frames().frameWindow->redockPanel(panel);
+}
+
 static qvControl* findControl(const qvWindow& window, int id)
 {
     for (qvWindow* child : window.children()) {
@@ -55,7 +64,7 @@ static BenchWork dragSlider(const std::shared_ptr<Window>& window, qvWindow& pan
 static BenchWork dragDepth(bool onlyTheChange)
 {
     const auto window = windowWithTexts(1, 100);
-    window->frames().showPanel(ObjectPanel);
+    showBeside(*window, ObjectPanel);
     auto& panel = window->panel<VolmoObjectPanel>(ObjectPanel);
     if (!onlyTheChange)
         return dragSlider(window, panel, Depth);
@@ -73,7 +82,7 @@ static BenchWork dragDepth(bool onlyTheChange)
 static BenchWork typePosition(int letters)
 {
     const auto window = windowWithTexts(1, letters);
-    window->frames().showPanel(ObjectPanel);
+    showBeside(*window, ObjectPanel);
     auto& panel = window->panel<VolmoObjectPanel>(ObjectPanel);
     panel.forEachChild([](qvWindow& child) {
         if (auto* pane = dynamic_cast<qvTwirlyPane*>(&child); pane && !pane->isHidden())
@@ -98,7 +107,7 @@ static BenchWork updateList(int texts)
 static BenchWork dragTransparency(int styles)
 {
     const auto window = windowWithTexts(1, 3);
-    window->frames().showPanel(MaterialPanel);
+    showBeside(*window, MaterialPanel);
     auto* const edited = static_cast<VolmoMaterialStyle*>(editedMaterial());
     for (int i = 0; i < styles; i++) {
         auto* style = new ObjectXStyle(&window->scene(), ("style" + std::to_string(i)).c_str());
