@@ -2,11 +2,11 @@
 #pragma once
 
 #include "../tools/own_settings.h"
-#include "app/app.h"
+#include "document/app.h"
 #include "app/plug.h"
-#include "managers/scene_manager.h"
-#include "managers/track_manager.h"
-#include "managers/undo.h"
+#include "document/scene_manager.h"
+#include "timeline/track_manager.h"
+#include "document/undo.h"
 #include "platform/own.h"
 
 #include <stdexcept>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "application.h"
-#include "managers/undo.h"
+#include "document/undo.h"
 #include "member_text.h"
 #include "play.h"
 #include "scene/scene.h"

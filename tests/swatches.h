@@ -2,15 +2,15 @@
 #pragma once
 
 #include "application.h"
-#include "managers/style_kinds.h"
+#include "swatches/style_kinds.h"
 #include "modeling/extrusion_style.h"
 #include "scene/light.h"
 #include "scene/material.h"
 #include "scene/scene.h"
-#include "views/light_style.h"
-#include "views/lighting_style.h"
-#include "views/material_style.h"
-#include "views/object_style.h"
+#include "swatches/light_style.h"
+#include "swatches/lighting_style.h"
+#include "swatches/material_style.h"
+#include "swatches/object_style.h"
 
 #include <gtest/gtest.h>
 

@@ -4,7 +4,7 @@
 // frames, the whole timeline is shown.
 #include "anim/anim_globals.h"
 #include "anim/show_frame.h"
-#include "managers/preset_library.h"
+#include "swatches/preset_library.h"
 #include "picture_file.h"
 #include "render/scene_renderer.h"
 #include "render/texture.h"

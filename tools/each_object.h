@@ -2,10 +2,10 @@
 #pragma once
 
 #include "anim/flag_cluster.h"
-#include "managers/default_scene.h"
-#include "managers/preset_library.h"
-#include "managers/scene_manager.h"
-#include "managers/track_manager.h"
+#include "document/default_scene.h"
+#include "swatches/preset_library.h"
+#include "document/scene_manager.h"
+#include "timeline/track_manager.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "modeling/profile_sequence.h"

@@ -1,7 +1,7 @@
 // Metals and glass. They look real by what they mirror: the photos of rooms that come with the program.
 #pragma once
 
-#include "app/app.h"
+#include "document/app.h"
 #include "core/folders.h"
 #include "scene/image_file.h"
 #include "scene/image_map.h"

@@ -15,10 +15,10 @@
 #include "platform/own.h"
 #include "platform/script.h"
 #include "ui/frame_window.h"
-#include "views/frame_manager.h"
+#include "document/frame_manager.h"
 #include "scene/image_map.h"
 #include "scene/material.h"
-#include "views/track_timeline.h"
+#include "timeline/track_timeline.h"
 
 #include <cstdio>
 #include <cstring>

@@ -4,11 +4,11 @@
 //
 // The title is made by the operations that a user's clicks call, with the settings of a new user.
 #include "app/plug.h"
-#include "app/prefs.h"
+#include "document/prefs.h"
 #include "landscape.h"
-#include "managers/camera_manager.h"
-#include "managers/default_scene.h"
-#include "managers/text_manager.h"
+#include "document/camera_manager.h"
+#include "document/default_scene.h"
+#include "document/text_manager.h"
 #include "metals.h"
 #include "modeling/extrusion_style.h"
 #include "own_settings.h"

@@ -1,21 +1,21 @@
 // Makes the swatches that every user begins with:
 //     starter_swatches FOLDER [SHEET.png]
 // FOLDER is emptied first. The sheet shows the pictures of all swatches, at their sizes in the bins.
-#include "app/app.h"
+#include "document/app.h"
 #include "app/plug.h"
-#include "managers/default_scene.h"
-#include "managers/preset_library.h"
-#include "managers/style_kinds.h"
+#include "document/default_scene.h"
+#include "swatches/preset_library.h"
+#include "swatches/style_kinds.h"
 #include "metals.h"
 #include "modeling/extrusion_style.h"
 #include "own_settings.h"
 #include "platform/own.h"
 #include "scene/light.h"
 #include "swatch_sheet.h"
-#include "views/light_style.h"
-#include "views/lighting_style.h"
-#include "views/material_style.h"
-#include "views/object_style.h"
+#include "swatches/light_style.h"
+#include "swatches/lighting_style.h"
+#include "swatches/material_style.h"
+#include "swatches/object_style.h"
 
 #include <cstdio>
 

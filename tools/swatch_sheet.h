@@ -3,7 +3,7 @@
 
 #include "picture_file.h"
 #include "ui/picture.h"
-#include "views/style.h"
+#include "swatches/style.h"
 
 #include <cstring>
 

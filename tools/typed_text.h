@@ -1,12 +1,12 @@
 // 3D text for programs: what the text dialog does, without its window. There is an application with a scene.
 #pragma once
 
-#include "app/app.h"
-#include "managers/object_manager.h"
-#include "managers/scene_manager.h"
+#include "document/app.h"
+#include "document/object_manager.h"
+#include "document/scene_manager.h"
 #include "modeling/text_block.h"
 #include "scene/scene.h"
-#include "views/text_layout.h"
+#include "modeling/text_layout.h"
 
 #include <cstdio>
 #include <string_view>

@@ -1,7 +1,7 @@
 // How an undo step grows with the scene.
 #include "ratio.h"
 
-#include "managers/undo.h"
+#include "document/undo.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "scene/material.h"

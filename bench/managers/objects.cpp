@@ -4,7 +4,7 @@
 #include "../tests/application.h"
 #include "../tools/typed_text.h"
 #include "anim/flag_cluster.h"
-#include "managers/track_manager.h"
+#include "timeline/track_manager.h"
 
 #include <memory>
 

@@ -1,15 +1,15 @@
 // What an edit in a panel costs besides the change itself, and how that grows with the scene.
 #include "../../tests/setup_window.h"
 #include "../../tools/typed_text.h"
-#include "managers/object_style_manager.h"
-#include "managers/track_manager.h"
+#include "swatches/object_style_manager.h"
+#include "timeline/track_manager.h"
 #include "modeling/extruded_object.h"
 #include "panels/material_panel.h"
 #include "panels/object_panel.h"
 #include "panels/preview_panel.h"
 #include "ratio.h"
-#include "views/material_style.h"
-#include "views/object_style.h"
+#include "swatches/material_style.h"
+#include "swatches/object_style.h"
 
 static std::shared_ptr<SetupWindow> windowWithTexts(int texts, int letters)
 {

@@ -7,7 +7,7 @@
 #include "panels/preview_panel.h"
 #include "ratio.h"
 #include "ui/slider.h"
-#include "views/track_row.h"
+#include "timeline/track_row.h"
 
 // A pose of 300 letters, which the animation controls show beside the 3D preview
 static std::shared_ptr<SetupWindow> longTitle()

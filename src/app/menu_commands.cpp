@@ -1,18 +1,18 @@
-#include "app/menu_commands.h"
+#include "document/menu_commands.h"
 
-#include "app/app.h"
-#include "app/prefs.h"
+#include "document/app.h"
+#include "document/prefs.h"
 #include "core/file.h"
-#include "managers/object_manager.h"
-#include "managers/panel_calls.h"
-#include "managers/scene_manager.h"
-#include "managers/track_manager.h"
-#include "managers/undo.h"
+#include "document/object_manager.h"
+#include "document/panel_calls.h"
+#include "document/scene_manager.h"
+#include "timeline/track_manager.h"
+#include "document/undo.h"
 #include "panels/render_window.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
 #include "ui/loops.h"
-#include "views/frame_manager.h"
+#include "document/frame_manager.h"
 
 // ---- Commands
 

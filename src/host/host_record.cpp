@@ -1,9 +1,9 @@
 #include "host/host_record.h"
-#include "app/app.h"
+#include "document/app.h"
 #include "app/plug.h"
 #include "core/global_buffer.h"
 #include "host/host_calls.h"
-#include "managers/scene_manager.h"
+#include "document/scene_manager.h"
 #include "scene/scene.h"
 
 #include <new>

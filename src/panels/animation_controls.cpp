@@ -1,7 +1,7 @@
 #include "panels/animation_controls.h"
 
 #include "anim/anim_settings.h"
-#include "views/animation_colors.h"
+#include "timeline/animation_colors.h"
 
 using namespace kit;
 

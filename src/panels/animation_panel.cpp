@@ -2,10 +2,10 @@
 
 #include "anim/anim_pose.h"
 #include "anim/anim_transition.h"
-#include "app/app.h"
-#include "managers/panel_calls.h"
-#include "managers/scene_manager.h"
-#include "managers/track_manager.h"
+#include "document/app.h"
+#include "document/panel_calls.h"
+#include "document/scene_manager.h"
+#include "timeline/track_manager.h"
 #include "panels/animation_layout.h"
 #include "panels/pose_settings.h"
 #include "panels/segment_groups.h"
@@ -15,9 +15,9 @@
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
 #include "ui/slider.h"
-#include "views/animation_colors.h"
-#include "views/frame_manager.h"
-#include "views/track_row.h"
+#include "timeline/animation_colors.h"
+#include "document/frame_manager.h"
+#include "timeline/track_row.h"
 
 #include <algorithm>
 

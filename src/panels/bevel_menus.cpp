@@ -1,9 +1,9 @@
 #include "panels/bevel_menus.h"
 
-#include "app/app.h"
-#include "app/prefs.h"
-#include "managers/object_manager.h"
-#include "managers/preset_library.h"
+#include "document/app.h"
+#include "document/prefs.h"
+#include "document/object_manager.h"
+#include "swatches/preset_library.h"
 #include "modeling/outline_profiles.h"
 #include "scene/scene.h"
 #include "ui/menu.h"

@@ -1,12 +1,12 @@
 #include "panels/forces_panel.h"
 
 #include "anim/anim_globals.h"
-#include "app/app.h"
+#include "document/app.h"
 #include "core/feedback.h"
-#include "managers/forces_manager.h"
-#include "managers/panel_calls.h"
-#include "managers/scene_manager.h"
-#include "managers/track_manager.h"
+#include "timeline/forces_manager.h"
+#include "document/panel_calls.h"
+#include "document/scene_manager.h"
+#include "timeline/track_manager.h"
 #include "scene/scene.h"
 
 #include <cmath>

@@ -1,8 +1,8 @@
 #include "panels/lighting_view.h"
 
 #include "core/temporarily.h"
-#include "managers/camera_manager.h"
-#include "managers/scene_manager.h"
+#include "document/camera_manager.h"
+#include "document/scene_manager.h"
 #include "render/scene_renderer.h"
 #include "scene/light.h"
 #include "scene/scene.h"

@@ -1,7 +1,7 @@
 #include "panels/material_dialogs.h"
 
-#include "app/app.h"
-#include "managers/track_manager.h"
+#include "document/app.h"
+#include "timeline/track_manager.h"
 #include "scene/image_map.h"
 #include "scene/material.h"
 #include "ui/color_swatch.h"

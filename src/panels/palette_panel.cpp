@@ -1,16 +1,16 @@
 #include "panels/palette_panel.h"
 
-#include "app/app.h"
-#include "app/ui_strings.h"
-#include "managers/material_manager.h"
-#include "managers/object_manager.h"
-#include "managers/panel_calls.h"
-#include "managers/scene_manager.h"
+#include "document/app.h"
+#include "document/ui_strings.h"
+#include "swatches/material_manager.h"
+#include "document/object_manager.h"
+#include "document/panel_calls.h"
+#include "document/scene_manager.h"
 #include "panels/material_panel.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
-#include "views/style.h"
+#include "swatches/style.h"
 
 #include <algorithm>
 #include <cstring>

@@ -1,7 +1,7 @@
 // The panels of the set-up window: titles, sizes, and what makes them.
 #pragma once
 
-#include "panels/panel_ids.h"
+#include "document/panel_ids.h"
 #include "ui/panel.h"
 
 #include <memory>

@@ -1,12 +1,12 @@
 #include "panels/preferences_dialog.h"
 
-#include "app/app.h"
-#include "app/prefs.h"
+#include "document/app.h"
+#include "document/prefs.h"
 #include "core/feedback.h"
 #include "core/support_files.h"
-#include "managers/default_scene.h"
-#include "managers/panel_calls.h"
-#include "managers/scene_manager.h"
+#include "document/default_scene.h"
+#include "document/panel_calls.h"
+#include "document/scene_manager.h"
 #include "modeling/extrusion_style.h"
 #include "modeling/profile.h"
 #include "render/scene_renderer.h"
@@ -17,7 +17,7 @@
 #include "ui/edit_field.h"
 #include "ui/frame_window.h"
 #include "ui/value_control.h"
-#include "views/frame_manager.h"
+#include "document/frame_manager.h"
 
 #include <cstdlib>
 
@@ -257,4 +257,10 @@ void VolmoPrefsDialog::restoreFactoryFiles()
         window->redrawWithChildren(true, true);
     }
     restoreArrowCursor();
+}
+
+void VolmoSceneManager::showPreferences()
+{
+    VolmoPrefsDialog().run();
+    updatePanel(PreviewPanel, 1);
 }

@@ -1,12 +1,12 @@
 #include "panels/preset_menu.h"
 
-#include "app/app.h"
-#include "app/ui_strings.h"
+#include "document/app.h"
+#include "document/ui_strings.h"
 #include "core/file_path.h"
-#include "managers/track_manager.h"
+#include "timeline/track_manager.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
-#include "views/frame_manager.h"
+#include "document/frame_manager.h"
 
 #include <algorithm>
 #include <strings.h>

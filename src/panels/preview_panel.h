@@ -4,7 +4,7 @@
 // Every control shows a setting of a manager or of the renderer; the panel holds nothing of its own.
 #pragma once
 
-#include "panels/panel_ids.h"
+#include "document/panel_ids.h"
 #include "ui/check_box.h"
 #include "ui/color_swatch.h"
 #include "ui/menu.h"

@@ -1,8 +1,8 @@
 #include "panels/profile_panel.h"
 
-#include "app/app.h"
-#include "managers/camera_manager.h"
-#include "managers/panel_calls.h"
+#include "document/app.h"
+#include "document/camera_manager.h"
+#include "document/panel_calls.h"
 
 #include <algorithm>
 

@@ -2,20 +2,20 @@
 
 #include "anim/anim_track.h"
 #include "anim/anim_transition.h"
-#include "app/app.h"
+#include "document/app.h"
 #include "core/feedback.h"
-#include "managers/member_names.h"
-#include "managers/object_manager.h"
-#include "managers/panel_calls.h"
-#include "managers/track_manager.h"
-#include "managers/undo.h"
+#include "document/member_names.h"
+#include "document/object_manager.h"
+#include "document/panel_calls.h"
+#include "timeline/track_manager.h"
+#include "document/undo.h"
 #include "modeling/character_profile.h"
 #include "scene/object.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
 #include "ui/frame_host.h"
 #include "ui/menu.h"
-#include "views/track_row.h"
+#include "timeline/track_row.h"
 
 #include <algorithm>
 #include <cstdio>

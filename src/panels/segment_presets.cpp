@@ -1,8 +1,8 @@
 #include "panels/segment_presets.h"
 
-#include "app/app.h"
-#include "app/ui_strings.h"
-#include "managers/track_manager.h"
+#include "document/app.h"
+#include "document/ui_strings.h"
+#include "timeline/track_manager.h"
 #include "panels/animation_controls.h"
 
 using Tracks = VolmoTrackManager;

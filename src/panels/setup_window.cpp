@@ -1,9 +1,9 @@
 #include "panels/setup_window.h"
 
-#include "app/app.h"
-#include "app/menu_commands.h"
-#include "managers/panel_calls.h"
-#include "managers/scene_manager.h"
+#include "document/app.h"
+#include "document/menu_commands.h"
+#include "document/panel_calls.h"
+#include "document/scene_manager.h"
 #include "ui/loops.h"
 
 #include <cctype>

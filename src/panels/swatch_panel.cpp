@@ -1,10 +1,10 @@
 #include "panels/swatch_panel.h"
 
-#include "app/app.h"
-#include "app/ui_strings.h"
-#include "managers/member_names.h"
+#include "document/app.h"
+#include "document/ui_strings.h"
+#include "document/member_names.h"
 #include "panels/material_panel.h"
-#include "views/style.h"
+#include "swatches/style.h"
 
 #include <algorithm>
 #include <cstring>

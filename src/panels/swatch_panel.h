@@ -4,7 +4,7 @@
 // reported whenever something else takes the keyboard, a question for instance.
 #pragma once
 
-#include "managers/style_kinds.h"
+#include "swatches/style_kinds.h"
 #include "ui/color_swatch.h"
 #include "ui/edit_field.h"
 #include "ui/menu.h"

@@ -1,8 +1,8 @@
 #include "panels/time_fields.h"
 
 #include "anim/anim_globals.h"
-#include "managers/scene_manager.h"
-#include "managers/track_manager.h"
+#include "document/scene_manager.h"
+#include "timeline/track_manager.h"
 #include "scene/scene.h"
 #include "ui/edit_field.h"
 

@@ -3,16 +3,16 @@
 #include "anim/anim_globals.h"
 #include "anim/anim_pose.h"
 #include "anim/anim_transition.h"
-#include "app/app.h"
-#include "app/ui_strings.h"
-#include "managers/object_manager.h"
-#include "managers/panel_calls.h"
-#include "managers/scene_manager.h"
+#include "document/app.h"
+#include "document/ui_strings.h"
+#include "document/object_manager.h"
+#include "document/panel_calls.h"
+#include "document/scene_manager.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
-#include "views/frame_manager.h"
-#include "views/track_timeline.h"
+#include "document/frame_manager.h"
+#include "timeline/track_timeline.h"
 
 #include <algorithm>
 

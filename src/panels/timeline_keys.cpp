@@ -2,7 +2,7 @@
 #include "panels/timeline_panel.h"
 
 #include "anim/anim_globals.h"
-#include "managers/scene_manager.h"
+#include "document/scene_manager.h"
 #include "scene/scene.h"
 
 #include <algorithm>

@@ -1,14 +1,14 @@
 #include "panels/timeline_panel.h"
 
 #include "anim/anim_globals.h"
-#include "app/app.h"
-#include "managers/scene_manager.h"
-#include "managers/undo.h"
+#include "document/app.h"
+#include "document/scene_manager.h"
+#include "document/undo.h"
 #include "panels/time_fields.h"
 #include "panels/timeline_commands.h"
 #include "render/scene_renderer.h"
 #include "scene/scene.h"
-#include "views/animation_colors.h"
+#include "timeline/animation_colors.h"
 
 #include <algorithm>
 

@@ -4,11 +4,11 @@
 // frameChanged() from the ruler to the scene. All changes of the current frame end there: it shows the scene at it.
 #pragma once
 
-#include "managers/panel_calls.h"
+#include "document/panel_calls.h"
 #include "panels/panel_kit.h"
 #include "panels/playback.h"
 #include "panels/track_presets.h"
-#include "views/track_timeline.h"
+#include "timeline/track_timeline.h"
 
 #include <optional>
 

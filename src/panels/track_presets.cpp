@@ -1,16 +1,16 @@
 #include "panels/track_presets.h"
 
 #include "anim/anim_globals.h"
-#include "app/app.h"
-#include "app/ui_strings.h"
-#include "managers/panel_calls.h"
-#include "managers/scene_manager.h"
+#include "document/app.h"
+#include "document/ui_strings.h"
+#include "document/panel_calls.h"
+#include "document/scene_manager.h"
 #include "panels/timeline_commands.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
-#include "views/frame_manager.h"
-#include "views/track_timeline.h"
+#include "document/frame_manager.h"
+#include "timeline/track_timeline.h"
 
 #include <algorithm>
 #include <random>

@@ -4,7 +4,7 @@
 // stands still until the release.
 #pragma once
 
-#include "managers/panel_calls.h"
+#include "document/panel_calls.h"
 #include "ui/check_box.h"
 #include "ui/direction_knob.h"
 #include "ui/menu.h"

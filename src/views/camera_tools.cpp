@@ -1,6 +1,6 @@
 #include "views/camera_tools.h"
 
-#include "managers/scene_manager.h"
+#include "document/scene_manager.h"
 #include "render/scene_renderer.h"
 #include "scene/scene.h"
 

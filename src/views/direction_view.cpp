@@ -1,8 +1,8 @@
 #include "views/direction_view.h"
 
-#include "app/app.h"
-#include "app/prefs.h"
-#include "managers/scene_manager.h"
+#include "document/app.h"
+#include "document/prefs.h"
+#include "document/scene_manager.h"
 #include "render/scene_renderer.h"
 #include "scene/node.h"
 #include "scene/scene.h"

@@ -1,6 +1,6 @@
 #include "views/orbit_helper.h"
 
-#include "managers/undo.h"
+#include "document/undo.h"
 #include "scene/light.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "views/profile_editor.h"
 
-#include "app/app.h"
-#include "managers/object_manager.h"
-#include "managers/undo.h"
+#include "document/app.h"
+#include "document/object_manager.h"
+#include "document/undo.h"
 #include "modeling/extrusion_style.h"
 #include "scene/camera.h"
 #include "scene/object.h"

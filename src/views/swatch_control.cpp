@@ -2,7 +2,7 @@
 
 #include "ui/device.h"
 #include "ui/picture.h"
-#include "views/style.h"
+#include "swatches/style.h"
 #include "views/swatch_kinds.h"
 
 #include <algorithm>

@@ -1,11 +1,11 @@
 #include "views/text_edit.h"
 
-#include "app/app.h"
-#include "app/prefs.h"
-#include "managers/text_manager.h"
+#include "document/app.h"
+#include "document/prefs.h"
+#include "document/text_manager.h"
 #include "scene/scene.h"
 #include "ui/device.h"
-#include "views/text_layout.h"
+#include "modeling/text_layout.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,9 +1,9 @@
 #include "views/toolbar.h"
 
-#include "app/app.h"
-#include "managers/camera_manager.h"
-#include "managers/object_manager.h"
-#include "managers/panel_calls.h"
+#include "document/app.h"
+#include "document/camera_manager.h"
+#include "document/object_manager.h"
+#include "document/panel_calls.h"
 #include "ui/device.h"
 
 #include <algorithm>

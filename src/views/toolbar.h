@@ -4,7 +4,7 @@
 // the user had before comes back with the next mode.
 #pragma once
 
-#include "managers/scene_manager.h"
+#include "document/scene_manager.h"
 #include "ui/picture_button.h"
 #include "views/view_manipulator.h"
 

@@ -1,6 +1,6 @@
 #include "views/view_ground.h"
 
-#include "managers/scene_manager.h"
+#include "document/scene_manager.h"
 #include "render/scene_renderer.h"
 #include "scene/scene.h"
 #include "ui/device.h"

@@ -1,7 +1,7 @@
 // The band of the animation panels takes its room from all others, and gives it back.
 #include "panels/animation_layout.h"
 
-#include "panels/panel_ids.h"
+#include "document/panel_ids.h"
 #include "ui/frame.h"
 #include "ui/frame_tree.h"
 

@@ -3,8 +3,8 @@
 
 #include "anim/anim_pose.h"
 #include "anim/anim_transition.h"
-#include "app/prefs.h"
-#include "managers/object_manager.h"
+#include "document/prefs.h"
+#include "document/object_manager.h"
 #include "panel_undo.h"
 #include "platform/script.h"
 #include "setup_window.h"

@@ -1,8 +1,8 @@
 // The application without its window: what its menus do, what it remembers, and the frame that the image host gets.
 #include "anim/anim_globals.h"
-#include "app/menu_commands.h"
-#include "app/prefs.h"
-#include "app/ui_strings.h"
+#include "document/menu_commands.h"
+#include "document/prefs.h"
+#include "document/ui_strings.h"
 #include "application.h"
 #include "core/global_buffer.h"
 #include "images/image.h"
@@ -11,7 +11,7 @@
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
 #include "ui/string_table.h"
-#include "views/frame_manager.h"
+#include "document/frame_manager.h"
 
 #include <gtest/gtest.h>
 

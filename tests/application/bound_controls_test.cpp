@@ -1,6 +1,6 @@
 // The controls for settings of segments: playback stands still while one is held, and a ball shows directions.
 #include "../tools/typed_text.h"
-#include "app/prefs.h"
+#include "document/prefs.h"
 #include "core/vectors.h"
 #include "panels/timeline_panel.h"
 #include "play.h"

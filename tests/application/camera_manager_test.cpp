@@ -1,7 +1,7 @@
 // Views and lenses of the camera in use, and their menu.
 #include "application.h"
-#include "managers/camera_manager.h"
-#include "managers/default_scene.h"
+#include "document/camera_manager.h"
+#include "document/default_scene.h"
 #include "render/scene_renderer.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"

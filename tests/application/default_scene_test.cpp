@@ -1,7 +1,7 @@
 // The scenes that the program makes itself.
-#include "managers/default_scene.h"
-#include "managers/preset_library.h"
-#include "managers/preview_scenes.h"
+#include "document/default_scene.h"
+#include "swatches/preset_library.h"
+#include "swatches/preview_scenes.h"
 #include "modeling/extruded_object.h"
 #include "scene/light.h"
 #include "scene/material.h"

@@ -1,5 +1,5 @@
 // The catalogue of installed fonts, and how their names are sorted into families.
-#include "managers/font_catalogue.h"
+#include "document/font_catalogue.h"
 
 #include <gtest/gtest.h>
 

@@ -3,8 +3,8 @@
 
 #include "anim/flag_cluster.h"
 #include "application.h"
-#include "managers/forces_manager.h"
-#include "managers/object_manager.h"
+#include "timeline/forces_manager.h"
+#include "document/object_manager.h"
 #include "play.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"

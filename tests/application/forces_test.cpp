@@ -1,6 +1,6 @@
 // Wind that blows in gusts: the same ones for the same seed, also after the scene was saved.
 #include "application.h"
-#include "managers/forces_manager.h"
+#include "timeline/forces_manager.h"
 #include "member_text.h"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 // Pictures that don't lie where the scene expects them
 #include "application.h"
-#include "managers/scene_merge.h"
+#include "document/scene_merge.h"
 #include "play.h"
 #include "scene/image_file.h"
 #include "ui/picture.h"

@@ -5,7 +5,7 @@
 #include "render/scene_renderer.h"
 #include "scene/light.h"
 #include "scene/scene.h"
-#include "views/light_style.h"
+#include "swatches/light_style.h"
 
 namespace
 {

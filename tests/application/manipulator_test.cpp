@@ -1,6 +1,6 @@
 // The mouse tools of the views: what is dragged follows the hand, and one manipulation is one undo step.
 #include "application.h"
-#include "managers/undo.h"
+#include "document/undo.h"
 #include "render/render_view.h"
 #include "render/scene_renderer.h"
 #include "anim/flag_cluster.h"

@@ -1,13 +1,13 @@
 // The Material Editor, as a user works with it.
 #include "panels/material_panel.h"
 
-#include "managers/material_manager.h"
-#include "managers/object_manager.h"
+#include "swatches/material_manager.h"
+#include "document/object_manager.h"
 #include "panel_undo.h"
 #include "panels/material_dialogs.h"
 #include "scene/image_map.h"
 #include "scene/primitive_object.h"
-#include "views/material_style.h"
+#include "swatches/material_style.h"
 
 #include <fstream>
 #include <map>

@@ -1,8 +1,8 @@
 // Models in the application: import, reload, replace and export, from the dialogs to undo.
 #include "anim/flag_cluster.h"
 #include "application.h"
-#include "managers/object_manager.h"
-#include "managers/undo.h"
+#include "document/object_manager.h"
+#include "document/undo.h"
 #include "play.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"

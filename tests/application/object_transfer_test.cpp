@@ -3,7 +3,7 @@
 #include "anim/anim_track.h"
 #include "anim/flag_cluster.h"
 #include "application.h"
-#include "managers/object_file.h"
+#include "document/object_file.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "play.h"

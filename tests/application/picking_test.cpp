@@ -1,6 +1,6 @@
 // What is picked, and nodes moved to places. (That picking meets what the views show: views_test.)
 #include "application.h"
-#include "managers/picking.h"
+#include "document/picking.h"
 #include "scene/camera.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"

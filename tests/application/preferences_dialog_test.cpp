@@ -1,7 +1,7 @@
 // The preferences dialog: what is changed counts at once, and nothing else changes.
-#include "app/prefs.h"
+#include "document/prefs.h"
 #include "application.h"
-#include "managers/undo.h"
+#include "document/undo.h"
 #include "play.h"
 #include "render/scene_renderer.h"
 #include "scene/object.h"

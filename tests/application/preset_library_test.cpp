@@ -1,5 +1,5 @@
 // The bevels, shapes and objects that are built into the program.
-#include "managers/preset_library.h"
+#include "swatches/preset_library.h"
 
 #include "core/packed_mesh.h"
 #include "images/image.h"

@@ -1,8 +1,8 @@
 // The 3D preview and the profile viewer in the set-up window, used with mouse and keys.
 #include "../tools/typed_text.h"
-#include "managers/camera_manager.h"
-#include "managers/default_scene.h"
-#include "managers/undo.h"
+#include "document/camera_manager.h"
+#include "document/default_scene.h"
+#include "document/undo.h"
 #include "modeling/extruded_object.h"
 #include "panels/preview_panel.h"
 #include "panels/profile_panel.h"

@@ -1,9 +1,9 @@
 // Bands of material along a bevel, edited with the mouse.
 #include "../tools/typed_text.h"
 #include "application.h"
-#include "managers/camera_manager.h"
-#include "managers/object_manager.h"
-#include "managers/undo.h"
+#include "document/camera_manager.h"
+#include "document/object_manager.h"
+#include "document/undo.h"
 #include "modeling/extruded_object.h"
 #include "scene/scene.h"
 #include "views/profile_editor.h"

@@ -7,9 +7,9 @@
 #include "anim/anim_track.h"
 #include "anim/flag_cluster.h"
 #include "core/file_stream.h"
-#include "managers/member_copy.h"
-#include "managers/member_names.h"
-#include "managers/scene_merge.h"
+#include "document/member_copy.h"
+#include "document/member_names.h"
+#include "document/scene_merge.h"
 #include "scene/camera.h"
 #include "scene/image_map.h"
 

@@ -1,5 +1,5 @@
 // Which frames the segments of a track take when one is dragged.
-#include "managers/segment_frames.h"
+#include "timeline/segment_frames.h"
 
 #include <gtest/gtest.h>
 

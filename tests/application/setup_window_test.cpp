@@ -1,6 +1,6 @@
 // The set-up window from its start to OK or Cancel: the files that it comes from, its workspaces and its keys.
 #include "../tools/typed_text.h"
-#include "app/menu_commands.h"
+#include "document/menu_commands.h"
 #include "full_disk.h"
 #include "layout_text.h"
 #include "play.h"

@@ -1,5 +1,5 @@
 // The dialogs that ask for one thing: what the user does, and what the caller gets.
-#include "app/prefs.h"
+#include "document/prefs.h"
 #include "application.h"
 #include "panels/value_dialog.h"
 #include "play.h"

@@ -1,9 +1,9 @@
 // The list behind a bin of swatches: cells, names, selection.
-#include "managers/style_list.h"
+#include "swatches/style_list.h"
 
 #include "scene/node.h"
 #include "scene/scene.h"
-#include "views/style.h"
+#include "swatches/style.h"
 
 #include <gtest/gtest.h>
 

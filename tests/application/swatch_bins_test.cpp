@@ -4,15 +4,15 @@
 #include "text_files.h"
 
 #include "core/replacing_file.h"
-#include "managers/default_scene.h"
-#include "managers/member_scene.h"
-#include "managers/scene_merge.h"
-#include "managers/style_library.h"
+#include "document/default_scene.h"
+#include "document/member_scene.h"
+#include "document/scene_merge.h"
+#include "swatches/style_library.h"
 #include "modeling/extrusion_style.h"
 #include "scene/image_map.h"
 #include "scene/material.h"
 #include "scene/primitive_object.h"
-#include "views/material_style.h"
+#include "swatches/material_style.h"
 
 #include <functional>
 #include <map>

@@ -2,7 +2,7 @@
 #include "application.h"
 #include "play.h"
 #include "ui/picture.h"
-#include "views/style.h"
+#include "swatches/style.h"
 #include "views/swatch_control.h"
 
 namespace

@@ -1,8 +1,8 @@
 // The bins of swatches in the set-up window, used with mouse and keys.
 #include "../tools/typed_text.h"
-#include "managers/lighting_style_manager.h"
-#include "managers/scene_merge.h"
-#include "managers/undo.h"
+#include "swatches/lighting_style_manager.h"
+#include "document/scene_merge.h"
+#include "document/undo.h"
 #include "panels/bin_panels.h"
 #include "play.h"
 #include "setup_window.h"

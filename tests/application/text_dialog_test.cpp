@@ -1,8 +1,8 @@
 // The dialog for 3D text, from the command that opens it to the letters that it leaves.
 #include "../tools/typed_text.h"
-#include "app/prefs.h"
+#include "document/prefs.h"
 #include "application.h"
-#include "managers/text_manager.h"
+#include "document/text_manager.h"
 #include "member_text.h"
 #include "modeling/extruded_object.h"
 #include "panels/text_dialog.h"

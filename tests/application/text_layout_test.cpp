@@ -3,7 +3,7 @@
 #include "scene/scene.h"
 #include "ui/device.h"
 #include "ui/picture.h"
-#include "views/text_layout.h"
+#include "modeling/text_layout.h"
 
 #include <gtest/gtest.h>
 

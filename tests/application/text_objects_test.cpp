@@ -3,7 +3,7 @@
 #include "application.h"
 #include "frame_difference.h"
 #include "anim/anim_track.h"
-#include "managers/text_fonts.h"
+#include "document/text_fonts.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "play.h"

@@ -2,8 +2,8 @@
 #include "panels/timeline_panel.h"
 
 #include "../tools/typed_text.h"
-#include "app/prefs.h"
-#include "managers/undo.h"
+#include "document/prefs.h"
+#include "document/undo.h"
 #include "member_text.h"
 #include "panels/animation_layout.h"
 #include "play.h"

@@ -4,8 +4,8 @@
 #include "timeline_rows.h"
 
 #include "anim/anim_transition.h"
-#include "app/prefs.h"
-#include "managers/undo.h"
+#include "document/prefs.h"
+#include "document/undo.h"
 #include "ui/loops.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
 // The weekly look for a newer release, with a server on this machine.
-#include "app/prefs.h"
+#include "document/prefs.h"
 #include "application.h"
 #include "local_server.h"
 #include "platform/core.h"

@@ -1,10 +1,10 @@
 // Logos from Illustrator files, from the dialog to undo.
-#include "app/prefs.h"
+#include "document/prefs.h"
 #include "application.h"
 #include "core/file.h"
 #include "core/folders.h"
-#include "managers/object_manager.h"
-#include "managers/undo.h"
+#include "document/object_manager.h"
+#include "document/undo.h"
 #include "modeling/extruded_object.h"
 #include "modeling/outline_profiles.h"
 #include "modeling/profile_sequence.h"

@@ -1,7 +1,7 @@
 // The filter as the image host runs it, over small pictures, with a ball in the middle of its scene.
-#include "app/app.h"
+#include "document/app.h"
 #include "app/plug.h"
-#include "managers/scene_manager.h"
+#include "document/scene_manager.h"
 #include "scene/material.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"

@@ -1,0 +1,276 @@
+#include "document/camera_manager.h"
+
+#include "anim/anim_track.h"
+#include "document/app.h"
+#include "document/ui_strings.h"
+#include "document/default_scene.h"
+#include "document/panel_calls.h"
+#include "document/scene_manager.h"
+#include "document/undo.h"
+#include "render/scene_renderer.h"
+#include "scene/keywords.h"
+#include "scene/scene.h"
+#include "ui/menu.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+static constexpr char currentViewName[] = "##VolmoCurrentCameraView##";
+static constexpr double frameMargin = 0.1; // as share of the picture
+
+CameraX* currentCamera()
+{
+    if (CameraX* shown = viewCamera())
+        return shown;
+    return currentScene() ? currentScene()->cameraAt(0) : nullptr;
+}
+
+double currentLens()
+{
+    const CameraX* camera = currentCamera();
+    return camera ? camera->getLens() : 50;
+}
+
+// ---- Views
+
+VolmoCameraView::VolmoCameraView(const Camera* camera, const char* viewName)
+{
+    std::snprintf(name, sizeof name, "%s", viewName);
+    if (camera)
+        camera->getState(state, true);
+}
+
+int VolmoCameraView::write(CommandIO& io)
+{
+    const auto printPoint = [&](const char* keyword, const Vec3& p) {
+        io.print("%s %f %f %f\n", keyword, p.x, p.y, p.z);
+    };
+    io.print("Name \"%s\"\n", Escaped(name).text);
+    io.print("Lens-type \"%s\"\n", state.lensType);
+    printPoint("Eye", state.eye);
+    printPoint("Target", state.target);
+    io.print("Distance %f\n", state.distance);
+    io.print("Tumble-left-right %f\n", state.tumbleLeftRight);
+    io.print("Tumble-up-down %f\n", state.tumbleUpDown);
+    io.print("Roll %f\n", state.roll);
+    return io.print("OrthoWidth %f\n", state.orthoWidth);
+}
+
+template <auto Field>
+static int stateSetting(CommandIO& io, CommandEnabler& view)
+{
+    CameraState& state = static_cast<VolmoCameraView&>(view).state;
+    return readValue<decltype(state.*Field)>(io, [&](const auto& value) { state.*Field = value; });
+}
+
+Registry& VolmoCameraView::keywordTable()
+{
+    static Registry& table = newKeywordTable({
+        {"Name",
+         [](CommandIO& io, CommandEnabler& view) {
+             return io.readToken(static_cast<VolmoCameraView&>(view).name, sizeof name);
+         }},
+        {"Lens-type",
+         [](CommandIO& io, CommandEnabler& view) {
+             return io.readToken(static_cast<VolmoCameraView&>(view).state.lensType, sizeof CameraState::lensType);
+         }},
+        {"Eye", stateSetting<&CameraState::eye>},
+        {"Target", stateSetting<&CameraState::target>},
+        {"Distance", stateSetting<&CameraState::distance>},
+        {"Tumble-left-right", stateSetting<&CameraState::tumbleLeftRight>},
+        {"Tumble-up-down", stateSetting<&CameraState::tumbleUpDown>},
+        {"Roll", stateSetting<&CameraState::roll>},
+        {"OrthoWidth", stateSetting<&CameraState::orthoWidth>},
+        {"end", endBlock},
+    });
+    return table;
+}
+
+VolmoCameraView* VolmoCameraManager::findView(const char* name) const
+{
+    const auto found =
+        std::find_if(m_views.begin(), m_views.end(), [&](const auto& view) { return !std::strcmp(view->name, name); });
+    return found == m_views.end() ? nullptr : found->get();
+}
+
+VolmoCameraView& VolmoCameraManager::addView(const char* name)
+{
+    return *m_views.emplace_back(std::make_unique<VolmoCameraView>(currentCamera(), name));
+}
+
+void VolmoCameraManager::takeView(std::unique_ptr<VolmoCameraView> view)
+{
+    if (*view->name)
+        m_views.push_back(std::move(view));
+}
+
+void VolmoCameraManager::deleteView(const char* name)
+{
+    const VolmoCameraView* view = findView(name);
+    std::erase_if(m_views, [&](const auto& held) { return held.get() == view; });
+}
+
+bool VolmoCameraManager::storeCurrentView()
+{
+    const CameraX* camera = currentCamera();
+    if (!camera)
+        return false;
+    if (m_views.empty())
+        addView(currentViewName);
+    camera->getState(m_views[0]->state, true);
+    return true;
+}
+
+// ---- Operations on the current camera
+
+// The poses of a camera track hold the view, too.
+static void recordUndo(CameraX& camera)
+{
+    Array<SceneMember*> members;
+    if (const AnimTrack* first = camera.scene()->trackAt(0); first && first->trackType == AnimTrack::CameraTrack)
+        members = camera.scene()->members(AnimTrackMember);
+    members.append(&camera);
+    recordUndoChange(members, false);
+}
+
+// Null when there is none; then no undo step is recorded.
+static CameraX* cameraToChange(bool withUndo)
+{
+    CameraX* camera = currentCamera();
+    if (camera && withUndo)
+        recordUndo(*camera);
+    return camera;
+}
+
+void VolmoCameraManager::applyView(const VolmoCameraView& view)
+{
+    CameraX* camera = cameraToChange(true);
+    if (!camera)
+        return;
+    camera->setState(view.state, false);
+    camera->setOrthoWidth(view.state.orthoWidth);
+    applyLensText(camera, view.state.lensType);
+    updatePanel(PreviewPanel);
+    storeCurrentView();
+}
+
+// Of a frame that is wider than the view, the view shows more above and below. What is to fit must fit into the frame.
+template <class Change>
+static void fitIntoFrame(CameraX* camera, Change change)
+{
+    if (!camera)
+        return;
+    const RenderContext& frame = getApp()->sceneManager->renderer->current;
+    const double ofView = camera->getAspect();
+    camera->setAspect(std::max(ofView, frame.pixelAspect * frame.outputWidth / std::max(frame.outputHeight, 1.0)));
+    change(*camera);
+    camera->setAspect(ofView);
+}
+
+bool VolmoCameraManager::fitAll(bool withUndo)
+{
+    fitIntoFrame(cameraToChange(withUndo), [](CameraX& camera) { camera.frameAll(frameMargin, false); });
+    return storeCurrentView();
+}
+
+void VolmoCameraManager::fitSelected()
+{
+    fitIntoFrame(cameraToChange(true), [](CameraX& camera) { camera.frameSelection(frameMargin, false); });
+    storeCurrentView();
+}
+
+void VolmoCameraManager::applyViewPreset(int type, bool withUndo)
+{
+    const int stored = type - 9;
+    if (stored >= 1 && stored < int(m_views.size()))
+        return applyView(*m_views[size_t(stored)]);
+    if (type < FrontView || type > LightEditorView)
+        return;
+    fitIntoFrame(cameraToChange(withUndo), [type](CameraX& camera) { ::applyViewPreset(&camera, type, true, false); });
+    storeCurrentView();
+}
+
+void VolmoCameraManager::applyLensPreset(int preset, bool withUndo)
+{
+    if (preset < OrthographicLens || preset > WildlifeLens)
+        return;
+    ::applyLensPreset(cameraToChange(withUndo), preset);
+    storeCurrentView();
+}
+
+void VolmoCameraManager::setCustomLens(int millimetres, bool withUndo)
+{
+    char text[sizeof CameraState::lensType];
+    std::snprintf(text, sizeof text, "#%d", std::clamp(millimetres, 1, 999999));
+    applyLensText(cameraToChange(withUndo), text);
+    storeCurrentView();
+}
+
+// ---- The cameras of the default scene
+
+static double aspectOf(int width, int height)
+{
+    return width > 0 && height > 0 ? double(width) / height : 1;
+}
+
+// The light editor places its camera itself whenever it draws: framing all objects for it would cost their meshes.
+void VolmoCameraManager::updateCameraAspects(int width, int height)
+{
+    viewSize(PreviewPanel, width, height);
+    if (CameraX* camera = currentScene() ? currentScene()->findCamera("dflt_cam") : nullptr)
+        camera->setAspect(aspectOf(width, height));
+}
+
+void VolmoCameraManager::updateProfileCameraAspect(int width, int height, bool reframe)
+{
+    if (!width && !height)
+        viewSize(ProfilePanel, width, height);
+    CameraX* camera = currentScene() ? currentScene()->findCamera("profile_cam") : nullptr;
+    if (!camera)
+        return;
+    camera->setAspect(aspectOf(width, height));
+    if (reframe && shownProfileStyle())
+        frameProfileView();
+}
+
+void VolmoCameraManager::setCameraOffline(bool offline, bool force, bool rebuildViews)
+{
+    if (!panelOpen(PreviewPanel))
+        return;
+    showOfflineState(offline);
+    bool& isOffline = getApp()->sceneManager->cameraOffline;
+    if (isOffline == offline && !force)
+        return;
+    sendPanelCommand(PreviewPanel, PreviewOfflineCamera, rebuildViews ? 0 : KeepViews);
+    isOffline = offline;
+}
+
+void VolmoCameraManager::refreshAfterLoad()
+{
+    updateCameraAspects(0, 0);
+    if (CameraX* camera = currentCamera()) {
+        char lensType[sizeof CameraState::lensType];
+        camera->getLensType(lensType);
+        applyLensText(camera, lensType);
+        storeCurrentView();
+    }
+}
+
+// ---- Menu
+
+void VolmoCameraManager::fillViewMenu(qvMenu& menu)
+{
+    constexpr int firstPreset = 10512, fitAllItem = 10520, storedViews = 10523;
+    constexpr int firstPresetText = 78, fitAllText = 86;
+    menu.clearItems();
+    for (int i = 0; i < 8; i++)
+        menu.addItem(uiString(firstPresetText + i), firstPreset + i);
+    if (m_views.size() > 1)
+        menu.addSeparator();
+    for (size_t i = 1; i < m_views.size(); i++)
+        menu.addItem(m_views[i]->name, storedViews + int(i));
+    menu.addSeparator();
+    for (int i = 0; i < 3; i++)
+        menu.addItem(uiString(fitAllText + i), fitAllItem + i);
+}

@@ -1,0 +1,134 @@
+// Copies of objects in the scene. Letters can't stand alone: their whole text is copied, each letter as it is.
+#include "anim/anim_track.h"
+#include "document/app.h"
+#include "document/prefs.h"
+#include "core/feedback.h"
+#include "document/letters.h"
+#include "document/member_copy.h"
+#include "document/member_names.h"
+#include "document/object_manager.h"
+#include "document/text_fonts.h"
+#include "timeline/track_manager.h"
+#include "document/undo.h"
+#include "modeling/character_profile.h"
+#include "modeling/extruded_object.h"
+#include "scene/scene.h"
+#include "ui/alerts.h"
+
+namespace
+{
+
+struct Copy {
+    Object *source, *object;
+};
+
+}
+
+static void giveOwnStyle(ObjectX& object)
+{
+    ObjectXStyle* shared = object.style();
+    if (!shared)
+        return;
+    char name[256];
+    uniqueSceneName(object.scene(), shared->name(), name);
+    object.setStyle((new ObjectXStyle(object.scene(), name, *shared))->name());
+}
+
+// Groups that an animation has made don't count: the copy has an animation of its own.
+static void putBeside(Object& copy, Object& source)
+{
+    copy.attach(source.parent()->name());
+    const AnimTrack* track = getApp()->trackManager->trackOfObject(&source);
+    if (DAGNode* parent = track ? track->parentOf(source) : nullptr; parent && parent != copy.parent())
+        copy.setParent(parent->ref());
+}
+
+static void copyText(const TextBlock& source, Array<Copy>& copies)
+{
+    SceneX& scene = *source.scene();
+    auto* text = new TextBlock(&scene, "TextBlock", source);
+    loadTextBlockFonts(*text);
+    const String key = newRelatedKeyName(&scene);
+    Array<SceneMember*> letters;
+    source.collectCharObjects(letters);
+    for (SceneMember* member : letters) {
+        auto& letter = static_cast<ObjectX&>(*member);
+        ProfileT& outline = *characterProfile(member);
+        auto* ownOutline = new ProfileT(&scene, outline.name(), outline);
+        ownOutline->setTextBlock(text);
+        char name[256] = "";
+        if (const TextChar* character = ownOutline->textChar())
+            text->charObjectName(character->code, name);
+        auto* copy = new ObjectX(&scene, name, letter);
+        copy->setRelatedKey(key.cStr());
+        copy->setProfile(ownOutline->name());
+        copies.append({&letter, copy});
+    }
+}
+
+// Each object with its copy, which stands in the same place
+static Array<Copy> copyObjects(const Array<SceneMember*>& objects)
+{
+    const WaitCursor cursor(1);
+    Array<Copy> copies;
+    Array<const TextBlock*> texts;
+    for (SceneMember* member : objects) {
+        auto* object = static_cast<Object*>(member);
+        const ProfileT* letter = characterProfile(object);
+        const TextBlock* text = letter ? letter->textBlock() : nullptr;
+        if (text && texts.indexOf(text) < 0)
+            texts.append(text);
+        if (!text)
+            copies.append({object, static_cast<Object*>(newMemberCopy(object->scene(), *object, CopyForMerge))});
+    }
+    for (const TextBlock* text : texts)
+        copyText(*text, copies);
+    for (const Copy& copy : copies) {
+        if (auto* extruded = dynamic_cast<ObjectX*>(copy.object))
+            giveOwnStyle(*extruded);
+        putBeside(*copy.object, *copy.source);
+        copy.object->connectPorts();
+    }
+    return copies;
+}
+
+void VolmoObjectManager::duplicateSelection(const Vec3* offset)
+{
+    Array<Object*> selected;
+    selectedObjects(selected);
+    Array<SceneMember*> sources, made;
+    for (Object* object : selected)
+        sources.append(object);
+    if (!sources.count())
+        return;
+    const Vec3 move = offset ? *offset : getApp()->prefs->duplicationOffset;
+    for (const Copy& copy : copyObjects(sources)) {
+        Transform& place = copy.object->transform();
+        place.setTranslation(place.translation() + move);
+        made.append(copy.object);
+    }
+
+    VolmoTrackManager& tracks = *getApp()->trackManager;
+    tracks.addTrack("Object Track", made, AnimTrack::ObjectTrack);
+    clearSelection();
+    for (SceneMember* object : made)
+        currentScene()->addToSelection(object, true);
+    recordUndoCreated(withTheirTexts(made));
+    tracks.setCurrentTime(tracks.currentFrame());
+    selectionChanged();
+}
+
+void VolmoObjectManager::duplicateTrackObjects(const Array<SceneMember*>& objects, Array<SceneMember*>& copies)
+{
+    copies.clear();
+    copies.setCount(objects.count());
+    for (const Copy& copy : copyObjects(objects))
+        if (const int i = objects.indexOf(copy.source); i >= 0)
+            copies[i] = copy.object;
+        else
+            copies.append(copy.object);
+    if (copies.count() != objects.count())
+        getApp()->showMessage("Warning: This track seems to have had objects moved into it or out of it.\r\rThe "
+                              "duplicated track may not exactly match the original.",
+                              false);
+}

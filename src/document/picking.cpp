@@ -1,0 +1,94 @@
+#include "document/picking.h"
+
+#include "document/scene_manager.h"
+#include "render/render_host.h"
+#include "render/scene_renderer.h"
+#include "scene/object.h"
+#include "scene/scene.h"
+#include "scene/scene_operations.h"
+
+#include <algorithm>
+#include <cmath>
+
+// ---- Picking
+
+static bool isShown(Object& object)
+{
+    SceneX& scene = *object.scene();
+    const auto& whole = static_cast<DAGNode&>(*scene.selectableAncestor(&object)); // a part hides with it
+    return whole.isEnabled() && (&scene != renderHost().currentScene() || renderHost().isObjectShown(object));
+}
+
+PickedElement pickAlongRay(SceneX* scene, const Segment3& ray, bool flat, const Array<Object*>* objects)
+{
+    PickedElement picked;
+    double nearest = 1;
+    const int count = objects ? objects->count() : scene->objectCount();
+    for (int i = 0; i < count; i++) {
+        Object* object = objects ? (*objects)[i] : scene->objectAt(i);
+        int element;
+        double t;
+        if (isShown(*object) && object->pickPolygon(ray, element, t, flat) && t < nearest) {
+            picked = {object, element};
+            nearest = t;
+        }
+    }
+    return picked;
+}
+
+PickedElement pickAtPixel(Camera* camera, int width, int height, double x, double y, bool useOutputAspect, bool flat,
+                          const Array<Object*>* objects)
+{
+    const RenderContext& output = sceneRenderer().current;
+    const double frameAspect = std::round(output.fullWidth) / std::round(output.fullHeight);
+    const double aspect = camera->getAspect();
+    // From the middle of the frame, in its widths and heights. A solid view shows more than the frame.
+    double u = width > 1 ? x / (width - 1) - 0.5 : 0, v = height > 1 ? y / (height - 1) - 0.5 : 0;
+    if (useOutputAspect) {
+        camera->setAspect(frameAspect);
+    } else if (!flat) {
+        const double wider = std::max(aspect / (frameAspect * output.pixelAspect), 1.0);
+        u *= wider;
+        v *= wider;
+    }
+    const Segment3 ray = camera->worldRay(0.5 + u, 0.5 + v);
+    camera->setAspect(aspect);
+    return pickAlongRay(camera->scene(), ray, flat, objects);
+}
+
+int pickMaterialSlotAtPixel(Camera* camera, int width, int height, double x, double y, Object*& object)
+{
+    const PickedElement picked = pickAtPixel(camera, width, height, x, y, false, false);
+    object = picked.object;
+    return object ? object->elementMaterialIndex(picked.element, true, PreviewQuality) : -1;
+}
+
+// ---- Placement
+
+Vec3 worldPivot(DAGNode& node)
+{
+    return node.transform().origin() * node.worldMatrix();
+}
+
+void movePivotTo(DAGNode& node, const Vec3& p)
+{
+    Matrix4 toParent;
+    invertMatrix(toParent, node.parent()->worldMatrix());
+    const Vec3 way = p * toParent - worldPivot(node) * toParent;
+    node.transform().setTranslation(node.transform().translation() + way);
+}
+
+void centreMembersAtOrigin(const Array<DAGNode*>& nodes, bool keepZ)
+{
+    Array<SceneMember*> members;
+    for (DAGNode* node : nodes)
+        members.append(node);
+    const Vec3 centre = membersCenter(members);
+    for (DAGNode* node : nodes)
+        movePivotTo(*node, worldPivot(*node) - Vec3(centre.x, centre.y, keepZ ? 0 : centre.z));
+}
+
+bool centreGroupPivot(Group* group, bool flatZ)
+{
+    return group && !group->centerOnChildren(flatZ);
+}

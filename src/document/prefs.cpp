@@ -1,0 +1,136 @@
+#include "document/prefs.h"
+
+#include "document/app.h"
+#include "document/ui_strings.h"
+#include "core/folders.h"
+#include "formats/illustrator_reader.h"
+#include "swatches/preview_scenes.h"
+#include "document/scene_manager.h"
+#include "document/undo.h"
+#include "modeling/profile.h"
+#include "render/scene_renderer.h"
+#include "scene/scene.h"
+#include "ui/value_control.h"
+
+#include <cstdio>
+
+static constexpr int mostRecentProjects = 10;
+static constexpr int presetFolderText = 335; // the name of the folder of all animation presets
+
+VolmoPrefs::VolmoPrefs()
+{
+    realtimeSlidersFlag = realtimeSliders;
+}
+
+VolmoPrefs::~VolmoPrefs() = default;
+
+// ---- What others work with, too
+
+void VolmoPrefs::setShadowQuality(int size)
+{
+    shadowQuality = sceneRenderer().current.shadowMapSize = size;
+}
+
+void VolmoPrefs::setGroundPlane(bool on, int value)
+{
+    groundPlane = on;
+    groundPlaneValue = value;
+    RenderContext& render = sceneRenderer().current;
+    render.groundPlane = on;
+    render.groundOffset = value;
+}
+
+void VolmoPrefs::setNumberUndos(int n)
+{
+    numberUndos = n;
+    if (currentScene())
+        setUndoLevels(currentScene(), n);
+}
+
+// ---- Recent projects
+
+void VolmoPrefs::addRecentProject(const FilePath& path)
+{
+    const FilePath added = path; // which may lie in the list
+    removeRecentProject(m_recentProjects.indexOf(added));
+    m_recentProjects.insertAfter(added, -1);
+    removeRecentProject(mostRecentProjects);
+}
+
+void VolmoPrefs::appendRecentProject(const FilePath& path)
+{
+    if (recentProjectCount() < mostRecentProjects)
+        m_recentProjects.append(path);
+}
+
+void VolmoPrefs::removeRecentProject(int i)
+{
+    if (i >= 0 && i < recentProjectCount())
+        m_recentProjects.removeRange(i, 1);
+}
+
+// ---- Scenes
+
+void VolmoPrefs::makeSwatchScenes()
+{
+    materialPreviewScene = makeMaterialPreviewScene("renderBalls");
+    lightDirectionScene = makeDirectionPreviewScene("direction");
+    objectStylePreviewScene = makeObjectStylePreviewScene("oStyleScene");
+    rebuildUserEdgeStyles();
+}
+
+void VolmoPrefs::rebuildUserEdgeStyles()
+{
+    userEdgeStyles = std::make_unique<SceneX>("UserEdgeStyles");
+    SceneX& scene = *userEdgeStyles;
+    FilePath folder;
+    userDocumentsPath(folder, productFolder, "Custom Edges", true);
+    Array<String> names;
+    listFolder(folder, names);
+    for (const String& name : names) {
+        FilePath file = folder;
+        file.append(name.cStr());
+        AIParser reader(scene);
+        reader.setFileName(file);
+        reader.parse(true);
+    }
+    for (int i = scene.profileCount() - 1; i >= 0; i--) // an empty layer is no bevel
+        if (Profile* profile = scene.profileAt(i); !profile->inputOutline()->contours.count())
+            scene.deleteMember(profile);
+}
+
+// ---- Animation presets
+
+// Made when it is missing, like the one around it
+static FilePath presetFolder(const char* kind)
+{
+    FilePath folder;
+    userDocumentsPath(folder, productFolder, nullptr, true);
+    for (const char* name : {uiString(presetFolderText), kind}) {
+        folder.createSubfolder(name);
+        folder.append(name);
+    }
+    return folder;
+}
+
+void userPresetPath(const char* kindFolder, const char* fileName, FilePath& out)
+{
+    char name[256];
+    std::snprintf(name, sizeof name, "%s", fileName);
+    out = FilePath();
+    if (!plainFileName(name) || name[0] == '.') // such files are hidden
+        return;
+    out = presetFolder(kindFolder);
+    out.append(name);
+}
+
+void listUserPresets(const char* kindFolder, Array<String>& names)
+{
+    const FilePath folder = presetFolder(kindFolder);
+    Array<String> found;
+    listFolder(folder, found);
+    names.clear();
+    for (const String& name : found)
+        if (name[0] != '.')
+            names.append(name);
+}

@@ -1,0 +1,328 @@
+// Makes 3D text: one extruded object for each character that can be seen, with an outline and a style of its own.
+//
+// After an edit, the objects of the characters that stay are used again; so they keep what was done to each of them.
+// All letters of a text stand in the same place, for their outlines already lie side by side: that of its first letter.
+#include "document/object_manager.h"
+
+#include "anim/anim_track.h"
+#include "document/app.h"
+#include "document/prefs.h"
+#include "core/feedback.h"
+#include "document/letters.h"
+#include "document/member_names.h"
+#include "document/text_fonts.h"
+#include "timeline/track_manager.h"
+#include "document/undo.h"
+#include "modeling/character_profile.h"
+#include "modeling/extruded_object.h"
+#include "scene/scene.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <set>
+#include <utility>
+
+namespace
+{
+
+// What a new letter takes from another one, which may be gone by then.
+struct LetterLook {
+    ObjectXStyle* style = nullptr; // null: there is none
+    double smoothnessPreview = 20, smoothnessRender = 50;
+};
+
+struct OldLetter {
+    ObjectX* object = nullptr;
+    LetterLook look;
+};
+
+// Where a letter belongs
+struct LetterPlace {
+    NamedRef parent;
+    Transform transform;
+};
+
+bool isBlank(const TextBlock& block, bool createWhitespaces)
+{
+    return std::all_of(block.chars.begin(), block.chars.end(),
+                       [=](const TextChar& character) { return character.isSpace() && !createWhitespaces; });
+}
+
+// A character that was typed beside another one takes the look of that one's letter. Its origIndex tells the other's
+// place in one of two ways. -1: none.
+int lookSource(int origIndex)
+{
+    return origIndex <= -100 ? -100 - origIndex : origIndex < -1 ? origIndex + 99 : -1;
+}
+
+LetterLook lookOf(const ObjectX& letter)
+{
+    return {letter.style(), letter.smoothnessPreview, letter.smoothnessRender};
+}
+
+// What an animation does to the letter at present doesn't count.
+LetterPlace placeOf(ObjectX& letter)
+{
+    if (AnimTrack* track = getApp()->trackManager->trackOfObject(&letter))
+        if (Placement rest; track->restPlacement(&letter, rest))
+            return {track->parentOf(letter)->ref(), rest.transform()};
+    return {letter.parent()->ref(), letter.transform()};
+}
+
+// New text stands in the default group.
+LetterPlace placeOfNewText(const SceneX& scene)
+{
+    char tag[256];
+    groupTagName(getApp()->prefs->defaultGroup, tag);
+    const DAGNode* group = scene.findGroup(tag);
+    return {group ? group->ref() : static_cast<DAGNode*>(scene.root())->ref(), Transform()};
+}
+
+// The middle of a text, in the coordinates that the outlines of its letters share
+Vec3 textCentre(const Array<ObjectX*>& letters)
+{
+    Box3 all;
+    for (ObjectX* letter : letters)
+        if (letter)
+            if (const Box3 box = letter->geometryBounds(PreviewQuality); box.xmin < box.xmax)
+                all.merge(box);
+    return all.xmin < all.xmax ? all.centre() : Vec3();
+}
+
+// ---- The objects of one text, step by step
+
+class TextBuilder
+{
+public:
+    TextBuilder(TextBlock& block, const TextBlock* oldBlock);
+    void dropOldLetters(); // but those that stay
+    void makeLetters();
+    void placeLetters();
+    void joinTrack();
+
+    int trackRow = -1; // -1: a new one
+
+private:
+    bool getsObject(int i) const { return m_block.createWhitespaces || !m_block.chars[i].isSpace(); }
+    void findOldLetters(int charCount);
+    void keepLetters();
+    ObjectX* makeLetter(int i, const LetterLook& look);
+
+    TextBlock& m_block;
+    SceneX& m_scene;
+    VolmoTrackManager& m_tracks = *getApp()->trackManager;
+
+    Array<ObjectX*> m_old; // in the order of the scene
+    Array<OldLetter> m_oldByChar;
+    int m_position; // of the first letter in the scene's list
+    String m_relatedKey;
+
+    Array<ObjectX*> m_letters; // for each character; null without an object
+    Array<NamedRef> m_parents; // of these letters
+    std::set<ObjectX*> m_kept;
+    ObjectX* m_firstKept = nullptr;
+
+    LetterPlace m_place; // of the text, which is that of its first letter
+    Vec3 m_oldCentre;    // 0 for a text that wasn't centred
+    LetterLook m_look;   // for the next new letter, like its parent
+    NamedRef m_parent;
+};
+
+TextBuilder::TextBuilder(TextBlock& block, const TextBlock* oldBlock) : m_block(block), m_scene(*block.scene())
+{
+    Array<SceneMember*> members;
+    block.collectCharObjects(members);
+    for (SceneMember* member : members)
+        m_old.append(static_cast<ObjectX*>(member));
+    m_letters.setCount(block.charCount());
+    m_parents.setCount(block.charCount());
+    if (m_old.count() == 0) {
+        m_position = m_scene.objectCount();
+        m_relatedKey = newRelatedKeyName(&m_scene);
+        m_place = placeOfNewText(m_scene);
+        m_parent = m_place.parent;
+        m_look.style = m_scene.findObjectStyle("defaultObjXStyle");
+        return;
+    }
+    m_position = m_scene.members(ObjectMember).indexOf(members[0]);
+    m_relatedKey = m_old[0]->relatedKey();
+    m_place = placeOf(*m_old[0]);
+    if (oldBlock) {
+        if (oldBlock->centerTextBlock)
+            m_oldCentre = textCentre(m_old);
+        findOldLetters(oldBlock->charCount());
+        keepLetters();
+    }
+    // The first letters, when they are new, follow the first one that stays.
+    ObjectX& model = m_firstKept ? *m_firstKept : *m_old[0];
+    m_look = lookOf(model);
+    m_parent = placeOf(model).parent;
+    m_tracks.trackControlOf(&model, &trackRow);
+}
+
+void TextBuilder::findOldLetters(int charCount)
+{
+    m_oldByChar.setCount(charCount);
+    for (ObjectX* letter : m_old)
+        if (const int i = characterProfile(letter)->charIndex(); i >= 0 && i < charCount)
+            m_oldByChar[i] = {letter, lookOf(*letter)};
+}
+
+void TextBuilder::keepLetters()
+{
+    for (int i = 0; i < m_block.charCount(); i++) {
+        const int from = m_block.chars[i].origIndex;
+        ObjectX* letter = from >= 0 && from < m_oldByChar.count() ? m_oldByChar[from].object : nullptr;
+        if (!letter || !getsObject(i) || !m_kept.insert(letter).second)
+            continue;
+        m_letters[i] = letter;
+        m_parents[i] = placeOf(*letter).parent;
+        if (!m_firstKept)
+            m_firstKept = letter;
+    }
+}
+
+// Their styles stay until the next purge: new letters may copy them.
+void TextBuilder::dropOldLetters()
+{
+    Array<SceneMember*> dropped;
+    for (ObjectX* letter : m_old)
+        if (!m_kept.count(letter))
+            dropped.append(letter);
+    m_tracks.removeMembersFromTracks(dropped);
+    for (SceneMember* letter : dropped)
+        m_scene.deleteMember(letter);
+}
+
+void TextBuilder::makeLetters()
+{
+    BusyCursor busy;
+    for (int i = 0; i < m_block.charCount(); i++) {
+        busy.step();
+        if (m_letters[i]) {
+            m_parent = m_parents[i];
+        } else if (getsObject(i)) {
+            const int source = lookSource(m_block.chars[i].origIndex);
+            const bool hasSource = source >= 0 && source < m_oldByChar.count() && m_oldByChar[source].object;
+            m_letters[i] = makeLetter(i, hasSource ? m_oldByChar[source].look : m_look);
+            m_parents[i] = m_parent;
+        } else {
+            continue;
+        }
+        m_look = lookOf(*m_letters[i]);
+        m_scene.addToSelection(m_letters[i], true);
+    }
+    if (shapeLetters(m_block, m_letters))
+        getApp()->showMessage("One or more objects cannot be created because their characters are missing in the font "
+                              "file.  Placeholder objects will be substituted.",
+                              false);
+    orderLetters(m_block, m_letters, m_position);
+}
+
+ObjectX* TextBuilder::makeLetter(int i, const LetterLook& look)
+{
+    char name[256] = "";
+    m_block.charObjectName(m_block.chars[i].code, name);
+    auto* letter = new ObjectX(&m_scene, name);
+    letter->setRelatedKey(m_relatedKey.cStr());
+    letter->smoothnessPreview = look.smoothnessPreview;
+    letter->smoothnessRender = look.smoothnessRender;
+    letter->setProfile((new ProfileT(&m_scene, "ProfileT", &m_block, i))->name());
+
+    std::snprintf(name, sizeof name, "%.248s-style ", letter->name());
+    auto* style = look.style ? new ObjectXStyle(&m_scene, name, *look.style) : new ObjectXStyle(&m_scene, name);
+    letter->setStyle(style->name());
+    return letter;
+}
+
+// A centred text has its middle where it would begin otherwise, and keeps it there through edits.
+void TextBuilder::placeLetters()
+{
+    const Vec3 centre = textCentre(m_letters), move = m_oldCentre - (m_block.centerTextBlock ? centre : Vec3());
+    const Matrix4 matrix = Matrix4().setTranslation(move) * m_place.transform.matrix();
+    bool isFirst = true;
+    for (int i = 0; i < m_letters.count(); i++) {
+        if (!m_letters[i])
+            continue;
+        ObjectX& letter = *m_letters[i];
+        if (!(letter.parent()->ref() == m_place.parent))
+            letter.attach(m_place.parent.name());
+        const Vec3 pivot = letter.transform().origin();
+        Transform place = m_place.transform; // angles and signs of the scale stay as they were typed
+        place.setOrigin({pivot.x, pivot.y, letter.geometryBounds(PreviewQuality).centre().z});
+        place.setMatrix(matrix);
+        letter.transform() = place;
+        if (!(m_parents[i] == m_place.parent))
+            letter.setParent(m_parents[i]);
+        if (std::exchange(isFirst, false))
+            m_block.firstCharOffset = place.origin();
+    }
+    m_block.lastCenterOffset = centre;
+}
+
+// New letters join behind the one before them, and before those that stay.
+void TextBuilder::joinTrack()
+{
+    if (trackRow < 0) {
+        m_tracks.addTrack("Object Track", Array<SceneMember*>(), AnimTrack::ObjectTrack);
+        trackRow = m_scene.trackCount() - 1;
+    }
+    ObjectX* previous = nullptr;
+    for (ObjectX* letter : m_letters) {
+        if (!letter)
+            continue;
+        Array<SceneMember*> joining;
+        joining.append(letter);
+        if (m_kept.count(letter))
+            m_tracks.storePoseTransform(letter, letter->transform(), true);
+        else
+            m_tracks.addObjectsToTrack(trackRow, joining, previous ? previous : m_firstKept, previous || !m_firstKept);
+        previous = letter;
+    }
+}
+
+}
+
+int VolmoObjectManager::buildTextObjects(TextBlock& block, const TextBlock* oldBlock, int trackRow)
+{
+    block.computeTopBaseline();
+    TextBuilder builder(block, oldBlock);
+    if (trackRow >= 0)
+        builder.trackRow = trackRow;
+    builder.dropOldLetters();
+    if (isBlank(block, block.createWhitespaces)) {
+        block.scene()->deleteMember(&block);
+        return -1;
+    }
+    builder.makeLetters();
+    builder.placeLetters();
+    builder.joinTrack();
+    restoreArrowCursor();
+    return 0;
+}
+
+int VolmoObjectManager::commitText(TextBlock& block, const TextBlock& edited, const TextBlock* before, bool centre,
+                                   bool createWhitespaces)
+{
+    SceneX& scene = *block.scene();
+    Array<SceneMember*> members;
+    members.append(&block);
+    members.appendArray(scene.members(AnimTrackMember));
+    block.collectCharObjects(members);
+    if (before || !isBlank(edited, createWhitespaces))
+        recordUndoTextEdit(members, !hasMissingFont(block)); // outlines without their font can't be made again
+
+    block.copyContentFrom(edited);
+    block.centerTextBlock = centre;
+    block.createWhitespaces = createWhitespaces;
+    loadTextBlockFonts(block);
+    clearSelection();
+    const int result = buildTextObjects(block, before);
+    VolmoTrackManager& tracks = *getApp()->trackManager;
+    tracks.deleteEmptyTracks();
+    tracks.refreshTracks(nullptr);
+    tracks.recomputeTracks(nullptr);
+    tracks.setCurrentTime(tracks.currentFrame());
+    selectionChanged();
+    return result;
+}

@@ -1,0 +1,275 @@
+// The layouts of the set-up window: the one in use, the named ones with their files, and the lines in which scenes and
+// preferences hold the window.
+#include "document/frame_manager.h"
+
+#include "document/app.h"
+#include "core/folders.h"
+#include "core/file_stream.h"
+#include "core/replacing_file.h"
+#include "panels/animation_layout.h"
+#include "document/scene_manager.h"
+#include "ui/alerts.h"
+#include "ui/frame_window.h"
+#include "ui/loops.h"
+
+#include <algorithm>
+#include <cmath>
+
+// ---- The layout in use
+
+// A window without a panel would stay so for ever: such a layout is never kept.
+static bool showsPanels(const qvFrameTree& tree)
+{
+    bool any = false;
+    tree.forEachLeaf([&](const qvFrameTreeNode& leaf) { any = any || !leaf.isEmpty(); });
+    return any;
+}
+
+void VolmoFrameManager::setFrameTree(qvFrameTree* tree)
+{
+    if (std::unique_ptr<qvFrameTree> given{tree}) {
+        if (showsPanels(*given))
+            m_currentTree = std::move(given);
+        return;
+    }
+    captureCurrentTree(nullptr);
+    if (frameWindow)
+        for (size_t i = 0; i < m_panels.size(); i++)
+            if (m_panels[i])
+                std::copy_n(m_panels[i]->placement, 4, m_placements[i].edges);
+}
+
+void VolmoFrameManager::captureCurrentTree(const qvFrameTree* tree)
+{
+    if (!tree && frameWindow) {
+        saveWindowLocation(nullptr);
+        tree = &frameWindow->tree();
+    }
+    if (tree && tree != m_currentTree.get() && showsPanels(*tree))
+        m_currentTree = tree->copy("Current", qvFrameTree::Current);
+}
+
+void VolmoFrameManager::applyWorkspace(qvFrameTree* tree)
+{
+    captureCurrentTree(tree);
+    if (frameWindow && tree)
+        frameWindow->applyWorkspace(*tree);
+}
+
+void VolmoFrameManager::applyCurrentWorkspace()
+{
+    if (!frameWindow)
+        return;
+    const auto lists = [&](int panel) {
+        bool found = false;
+        m_currentTree->forEachLeaf([&](const qvFrameTreeNode& leaf) {
+            found = found || std::count(leaf.panelIds.begin(), leaf.panelIds.end(), panel);
+        });
+        return found;
+    };
+    if (!m_currentTree || std::none_of(m_openPanels.begin(), m_openPanels.end(), lists)) {
+        m_currentTree = std::make_unique<qvFrameTree>();
+        m_currentTree->name = "Current";
+        m_currentTree->initDetached(PanelCount, frameWindow->rootRect());
+        std::vector<int>& tabs = m_currentTree->root->panelIds;
+        std::swap(tabs[0], tabs[PreviewPanel]); // the first one is in front
+    }
+    m_currentTree->layout(frameWindow->rootRect());
+    if (!panel(TimelinePanel) && !panel(AnimationControlPanel))
+        removeBottomBand(*m_currentTree);
+    else if (panel(TimelinePanel) && panel(AnimationControlPanel) && !lists(TimelinePanel) &&
+             !lists(AnimationControlPanel))
+        addAnimationPanels(*m_currentTree, getApp()->sceneManager->animationWindowAdvanced());
+    applyWorkspace(m_currentTree.get());
+    frameWindow->buildWorkspaceMenu();
+}
+
+// ---- The named ones
+
+qvFrameTree* VolmoFrameManager::workspace(int type, int i)
+{
+    const Trees& trees = workspaces(type);
+    return i >= 0 && i < int(trees.size()) ? trees[size_t(i)].get() : nullptr;
+}
+
+void VolmoFrameManager::takeTree(qvFrameTree* tree)
+{
+    if (tree->type == qvFrameTree::Current)
+        setFrameTree(tree);
+    else
+        workspaces(tree->type).emplace_back(tree);
+}
+
+void VolmoFrameManager::setButtonWorkspace(int i, qvFrameTree* tree)
+{
+    std::unique_ptr<qvFrameTree> owned(tree);
+    if (i >= 0 && i < buttonCount)
+        workspaces(Button)[size_t(i)] = std::move(owned);
+}
+
+void VolmoFrameManager::clearWorkspaces()
+{
+    for (Trees& trees : m_workspaces)
+        trees.clear();
+    workspaces(Button).resize(buttonCount);
+}
+
+int VolmoFrameManager::saveWorkspace(const char* name, bool asSystem)
+{
+    const int type = asSystem ? System : User;
+    Trees& target = workspaces(type);
+    size_t place = target.size();
+    bool wasInOther = false;
+    for (const int list : {User, System}) {
+        Trees& trees = workspaces(list);
+        const auto old = std::find_if(trees.begin(), trees.end(), [&](const auto& tree) { return tree->name == name; });
+        if (old == trees.end())
+            continue;
+        if (list == type)
+            place = size_t(old - trees.begin());
+        else
+            wasInOther = true;
+        trees.erase(old);
+        break;
+    }
+    target.insert(target.begin() + ptrdiff_t(place), frameWindow->tree().copy(name, type));
+    const int other = wasInOther ? writeWorkspaces(asSystem ? User : System) : 0;
+    const int result = writeWorkspaces(type);
+    return result ? result : other;
+}
+
+void VolmoFrameManager::deleteWorkspace(int i)
+{
+    const qvFrameTree* tree = workspace(User, i);
+    if (tree &&
+        alertBox(frameWindow, ("Are you sure you want to delete '" + tree->name + "'?").c_str(), "Yes", "No") == 1)
+        workspaces(User).erase(workspaces(User).begin() + i);
+}
+
+// ---- Their files
+
+static const char* fileName(int type)
+{
+    static constexpr const char* names[] = {"Quorvane VMRX System Workspaces", "Quorvane VMRX User Workspaces",
+                                            "Quorvane VMRX Button Workspaces"};
+    return names[type - FrameHost::System];
+}
+
+int VolmoFrameManager::writeWorkspaces(int type)
+{
+    FilePath path;
+    userAppDataPath(path, fileName(type));
+    ReplacingFile file(path);
+    int result = file.openWrite();
+    if (!result) {
+        AFileIO io(this);
+        io.setOutput(&file);
+        qvFrameTree unassigned;
+        unassigned.type = qvFrameTree::Button;
+        for (const auto& tree : workspaces(type))
+            result = (tree ? *tree : unassigned).writeBlock(io) || result ? -1 : 0;
+        result = result ? -1 : file.commit();
+    }
+    if (!result)
+        return 0;
+    attentionBox((std::string("Unable to open '") + fileName(type) +
+                  "' file for writing.\r\rSettings may not be saved properly.")
+                     .c_str());
+    return -1;
+}
+
+int VolmoFrameManager::readWorkspaces(int type)
+{
+    workspaces(type).clear();
+    FilePath path;
+    userAppDataPath(path, fileName(type));
+    AFile file(path);
+    int result = file.openRead();
+    if (!result) {
+        AFileIO io(this);
+        io.setInput(&file);
+        while (!result && io.hasData()) {
+            result = io.readAll();
+            if (*commandMessage)
+                attentionBox(commandMessage);
+        }
+        if (result == EndOfInput)
+            result = 0;
+    }
+    Trees& buttons = workspaces(Button);
+    buttons.resize(buttonCount);
+    for (auto& tree : buttons)
+        if (tree && (tree->name.empty() || !tree->root))
+            tree.reset();
+    return result;
+}
+
+// ---- The lines in scenes and preferences
+
+int VolmoFrameManager::write(CommandIO& io)
+{
+    io.print("OrigScreenSize %d %d\n", m_screenWidth, m_screenHeight);
+    io.print("WindowLocation %d %d %d %d\n", m_location.left(), m_location.top(), m_location.right(),
+             m_location.bottom());
+    if (frameWindow)
+        for (int i = 0; i <= PanelCount; i++) {
+            const double* edges = m_placements[size_t(i)].edges;
+            io.print("PanelLocation %d  %g %g %g %g\n", i, edges[0], edges[1], edges[2], edges[3]);
+        }
+    return m_currentTree ? m_currentTree->writeBlock(io) : 0;
+}
+
+struct FrameText {
+    static VolmoFrameManager& manager(CommandEnabler& object) { return static_cast<VolmoFrameManager&>(object); }
+
+    static int readScreenSize(CommandIO& io, CommandEnabler& object)
+    {
+        int width, height;
+        if (io.readInt(width) || io.readInt(height))
+            return -1;
+        manager(object).m_screenWidth = width > 0 ? width : screenWidth();
+        manager(object).m_screenHeight = height > 0 ? height : screenHeight();
+        return 0;
+    }
+
+    static int readLocation(CommandIO& io, CommandEnabler& object)
+    {
+        int edges[4];
+        for (int& edge : edges) {
+            if (io.readInt(edge))
+                return -1;
+            edge = std::clamp(edge, -100000, 100000);
+        }
+        const qvRect rect(edges[0], edges[1], edges[2], edges[3]);
+        manager(object).saveWindowLocation(&rect);
+        return 0;
+    }
+
+    static int readPlacement(CommandIO& io, CommandEnabler& object)
+    {
+        int panel;
+        double edges[4];
+        if (io.readInt(panel))
+            return -1;
+        for (double& edge : edges) {
+            if (io.readDouble(edge))
+                return -1;
+            edge = std::isfinite(edge) ? std::clamp(edge, 0.0, 1.0) : 0;
+        }
+        if (panel >= 0 && panel <= PanelCount)
+            std::copy_n(edges, 4, manager(object).m_placements[size_t(panel)].edges);
+        return 0;
+    }
+};
+
+Registry& VolmoFrameManager::keywordTable()
+{
+    static Registry& table = newKeywordTable({
+        {"OrigScreenSize", FrameText::readScreenSize},
+        {"WindowLocation", FrameText::readLocation},
+        {"PanelLocation", FrameText::readPlacement},
+        {"begin", [](CommandIO& io, CommandEnabler&) { return qvFrameTree::beginBlock(io); }},
+        {"end", endBlock},
+    });
+    return table;
+}

@@ -1,0 +1,123 @@
+#include "swatches/material_manager.h"
+
+#include "document/app.h"
+#include "document/ui_strings.h"
+#include "document/object_manager.h"
+#include "document/panel_calls.h"
+#include "swatches/style_kinds.h"
+#include "swatches/style_library.h"
+#include "scene/scene.h"
+#include "ui/alerts.h"
+#include "ui/frame_window.h"
+#include "document/frame_manager.h"
+#include "swatches/material_style.h"
+
+#include <cstdio>
+
+static MaterialX* materialOf(const VolmoStyle& style)
+{
+    return memberAs<MaterialX>(style.memberRef());
+}
+
+static bool answersYes(int text, const char* name)
+{
+    const VolmoFrameManager* frames = getApp()->frameManager;
+    char question[512];
+    std::snprintf(question, sizeof question, uiString(text), name);
+    return alertBox(frames ? frames->frameWindow : nullptr, question, "Yes", "No") == 1;
+}
+
+VolmoStyle* VolmoMaterialManager::styleForMaterial(const MaterialX& material) const
+{
+    for (int i = 0; i < styles.count(); i++)
+        if (styles.at(i)->memberRef() == material.ref())
+            return styles.at(i);
+    return nullptr;
+}
+
+VolmoStyle* VolmoMaterialManager::addStyleFor(MaterialX& material)
+{
+    return styles.place(new VolmoMaterialStyle(currentScene(), material, CopyForLibrary), StyleList::NotPlaced,
+                        StyleList::NotPlaced);
+}
+
+VolmoStyle* VolmoMaterialManager::offerCopyIfPlaced(VolmoStyle* style)
+{
+    const VolmoStyle* present = styles.findByName(style->memberRef());
+    if (!present || present->binRow() < 0 || !answersYes(242, style->name()))
+        return style;
+    return style->copyTo(style->scene(), style->name(), CopyWithinScene);
+}
+
+bool VolmoMaterialManager::keepEditorMaterial(VolmoStyle* style)
+{
+    MaterialX* material = materialOf(*style);
+    if (!material || style->binRow() >= 0)
+        return false;
+    material->keep = 0;
+    if (currentScene()->isMemberUsed(material) || !answersYes(241, style->name()))
+        return false;
+    style = styles.place(style, StyleList::NextFreeCell, StyleList::NextFreeCell);
+    getApp()->sceneManager->saveSwatchBin(MaterialSwatch, style, false);
+    return true;
+}
+
+// ---- Those that other panels show
+
+static bool isInPalette(const VolmoStyle& style)
+{
+    for (int part = 0; part < 6; part++)
+        if (const NamedRef* material = getApp()->objectManager->partMaterial(part);
+            material && *material == style.memberRef())
+            return true;
+    return false;
+}
+
+bool VolmoMaterialManager::keepShown(VolmoStyle& style)
+{
+    const bool isEdited = editedMaterial() == &style;
+    if (!isEdited && !(panelOpen(PalettePanel) && isInPalette(style)))
+        return false;
+    style.setBinCell(StyleList::NotPlaced, StyleList::NotPlaced);
+    style.setSelection(VolmoStyle::NotSelected);
+    if (MaterialX* material = materialOf(style); material && (isEdited || !panelOpen(MaterialPanel)))
+        material->keep = 1;
+    return true;
+}
+
+void VolmoMaterialManager::selectUnusedStyles()
+{
+    styles.select(nullptr, false);
+    for (int i = 0; i < styles.count(); i++) {
+        VolmoStyle* style = styles.at(i);
+        MaterialX* material = materialOf(*style);
+        if (!material || editedMaterial() == style || isInPalette(*style))
+            continue;
+        const unsigned char kept = std::exchange(material->keep, 0);
+        if (!currentScene()->isMemberUsed(material))
+            styles.select(style, true);
+        material->keep = kept;
+    }
+}
+
+void VolmoMaterialManager::deleteStyles(bool selectedOnly, bool deleteFiles)
+{
+    deletePresets(MaterialSwatch, selectedOnly, deleteFiles);
+    updatePanel(MaterialPanel);
+    refreshPalette();
+}
+
+void VolmoMaterialManager::refreshPalette()
+{
+    updatePanel(PalettePanel);
+}
+
+int VolmoMaterialManager::writeLibrary(AFile& file)
+{
+    return writeStyleLibrary(MaterialSwatch, file);
+}
+
+int VolmoMaterialManager::readLibrary(AFile& file, bool replace)
+{
+    return readStyleLibrary(MaterialSwatch, file, replace);
+}

@@ -1,0 +1,475 @@
+// The user's swatches on disk: a folder for each kind, with a file for each swatch and an index that keeps their order.
+//
+// A swatch's file is named after its member. So what a scene brings along under the name of a swatch makes room for it
+// when the bin is loaded: else the next save would write the scene's version over the user's file.
+#include "document/app.h"
+#include "core/feedback.h"
+#include "core/file_stream.h"
+#include "core/folders.h"
+#include "core/replacing_file.h"
+#include "core/temporarily.h"
+#include "document/default_scene.h"
+#include "document/member_names.h"
+#include "document/member_scene.h"
+#include "document/panel_calls.h"
+#include "document/scene_merge.h"
+#include "swatches/style_kinds.h"
+#include "scene/image_file.h"
+#include "scene/scene.h"
+#include "scene/scene_operations.h"
+#include "ui/alerts.h"
+#include "ui/loops.h"
+#include "ui/picture.h"
+#include "swatches/lighting_style.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdio>
+#include <cstring>
+#include <map>
+#include <set>
+#include <vector>
+
+static constexpr int longestFileName = 100;
+
+// ---- Files
+
+static void binFolder(SwatchKind kind, FilePath& out)
+{
+    userDocumentsPath(out, productFolder, nullptr, true);
+    for (const char* folder : {"Quorvane Swatches", styleKind(kind).folder}) {
+        out.createSubfolder(folder);
+        out.append(folder);
+    }
+}
+
+static FilePath indexPath(SwatchKind kind)
+{
+    FilePath path;
+    binFolder(kind, path);
+    path.append(("_" + std::string(styleKind(kind).folder) + ".idx").c_str());
+    return path;
+}
+
+static std::vector<std::string> filesOf(SwatchKind kind)
+{
+    FilePath folder;
+    binFolder(kind, folder);
+    Array<String> names;
+    listFolder(folder, names);
+    std::vector<std::string> files;
+    for (const String& name : names)
+        files.push_back(name.cStr());
+    return files;
+}
+
+void VolmoSceneManager::swatchPath(SwatchKind kind, const char* name, FilePath& out)
+{
+    out = FilePath();
+    char fileName[264];
+    std::snprintf(fileName, 256, "%s", name);
+    if (kind == NoSwatch || !plainFileName(fileName))
+        return;
+    std::strcat(fileName, styleKind(kind).extension);
+    binFolder(kind, out);
+    out.append(fileName);
+}
+
+bool VolmoSceneManager::swatchFileExists(SwatchKind kind, const char* name)
+{
+    FilePath path;
+    swatchPath(kind, name, path);
+    return !path.isEmpty() && path.exists();
+}
+
+int VolmoSceneManager::renameSwatchFile(SwatchKind kind, const char* oldName, const char* newName)
+{
+    FilePath from, to;
+    swatchPath(kind, oldName, from);
+    swatchPath(kind, newName, to);
+    return renameFile(from, to) ? 0 : -1;
+}
+
+// Files are found whatever their case, but another preset's file must stay.
+static void deleteFileNamed(SwatchKind kind, const std::string& name)
+{
+    const std::vector<std::string> files = filesOf(kind);
+    FilePath path;
+    VolmoSceneManager::swatchPath(kind, name.c_str(), path);
+    if (std::find(files.begin(), files.end(), name + styleKind(kind).extension) != files.end())
+        DeleteFile(path);
+}
+
+int VolmoSceneManager::deleteSwatchFile(VolmoStyle& style)
+{
+    deleteFileNamed(styleKindOf(style.className())->kind, style.name());
+    return 0;
+}
+
+// ---- Saving
+
+static bool isPlaced(const VolmoStyle& preset)
+{
+    return preset.binRow() >= 0 && preset.hasContent();
+}
+
+static int placedCount(const StyleList& bin)
+{
+    int count = 0;
+    for (int i = 0; i < bin.count(); i++)
+        count += isPlaced(*bin.at(i));
+    return count;
+}
+
+static void takeName(VolmoStyle& preset, const char* name)
+{
+    if (auto* member = memberAs<SceneMember>(preset.memberRef()))
+        member->rename(name);
+    else
+        preset.rename(name); // a lighting
+}
+
+static std::string lower(std::string text)
+{
+    std::transform(text.begin(), text.end(), text.begin(), [](char c) { return char(std::tolower(uint8_t(c))); });
+    return text;
+}
+
+// Names of presets are names of files, and two of them must not mean the same one. Answers the presets that got other
+// names, with the old ones.
+static std::map<VolmoStyle*, std::string> takeFileNames(SwatchKind kind)
+{
+    StyleList& bin = binOf(kind);
+    std::map<VolmoStyle*, std::string> renamed;
+    std::set<std::string> taken;
+    for (int i = 0; i < bin.count(); i++) {
+        VolmoStyle& preset = *bin.at(i);
+        if (!isPlaced(preset))
+            continue;
+        char plain[256];
+        std::snprintf(plain, sizeof plain, "%.*s", longestFileName, preset.name());
+        if (!plainFileName(plain))
+            std::strcpy(plain, "_");
+        std::string name = plain;
+        if (name != preset.name() || taken.count(lower(name))) {
+            renamed[&preset] = preset.name();
+            for (int n = 1; taken.count(lower(name)) || sceneHasName(preset.scene(), name.c_str()); n++)
+                name = numberedName(plain, n);
+            takeName(preset, name.c_str());
+        }
+        taken.insert(lower(name));
+    }
+    return renamed;
+}
+
+static int saveFile(const char* path, const std::string& text)
+{
+    std::string old;
+    if (readWholeFile(path, old) && old == text)
+        return 0; // most swatches are as they were
+    ReplacingFile file(path);
+    if (file.openWrite())
+        return -1;
+    file.write(text.data(), int(text.size()));
+    return file.commit();
+}
+
+int VolmoSceneManager::saveSwatchBin(SwatchKind kind, VolmoStyle* style, bool indexOnly)
+{
+    const std::map<VolmoStyle*, std::string> renamed = takeFileNames(kind);
+    const StyleList& bin = binOf(kind);
+    std::string failed, index;
+    const auto save = [&](const FilePath& path, const std::string& text) {
+        if (saveFile(path, text) && failed.empty())
+            failed = path.text();
+    };
+    std::set<std::string> names;
+    for (int i = 0; i < bin.count(); i++) {
+        VolmoStyle* preset = bin.at(i);
+        if (!isPlaced(*preset))
+            continue;
+        FilePath path;
+        swatchPath(kind, preset->name(), path);
+        if ((!indexOnly && (!style || style == preset)) || renamed.count(preset))
+            save(path, savedText(*preset));
+        index += std::string(preset->name()) + "\n";
+        names.insert(preset->name());
+    }
+    save(indexPath(kind), index);
+    if (failed.empty())
+        for (const auto& [preset, name] : renamed)
+            if (!names.count(name))
+                deleteFileNamed(kind, name);
+
+    if (!failed.empty() && !m_swatchesFailed)
+        getApp()->showMessage(("Unable to save:\r" + failed).c_str());
+    m_swatchesFailed = !failed.empty();
+    return m_swatchesFailed ? -1 : 0;
+}
+
+int VolmoSceneManager::saveAllSwatchBins()
+{
+    WaitCursor cursor(1);
+    int result = 0;
+    for (const StyleKind& kind : styleKinds) {
+        const int saved = saveSwatchBin(kind.kind, nullptr, false);
+        result = result ? result : saved;
+        cursor.count();
+    }
+    return result;
+}
+
+// ---- Loading
+
+// In the order of the index; behind them those that it doesn't know.
+static std::vector<std::string> swatchNames(SwatchKind kind)
+{
+    std::vector<std::string> names;
+    std::set<std::string> known;
+    const auto add = [&](const std::string& name) {
+        if (known.insert(name).second)
+            names.push_back(name);
+    };
+    if (AFile index(indexPath(kind)); !index.openRead())
+        for (char name[256]; index.readLine(name, 255);)
+            add(name);
+    const std::string extension = styleKind(kind).extension;
+    for (const std::string& file : filesOf(kind))
+        if (file.size() > extension.size() && file.ends_with(extension) && file[0] != '.')
+            add(file.substr(0, file.size() - extension.size()));
+    return names;
+}
+
+// A swatch as its file has it. Its member lies in a scene of its own, which must outlive the preset.
+struct SwatchFile {
+    SwatchFile(SwatchKind kind, AFile& file) : preset(newPreset(kind, &scene))
+    {
+        AFileIO io(preset.get());
+        io.setInput(&file);
+        std::string message;
+        while (io.hasData() && !io.readAll())
+            if (message.empty())
+                message = commandMessage;
+        if (!message.empty() && preset->hasContent())
+            getApp()->showMessage(message.c_str());
+        // Pictures are looked for without a question: that comes once, for all that are loaded.
+        checkSceneImages(&scene, false);
+        for (int i = 0; i < scene.imageFileCount(); i++)
+            scene.imageFileAt(i)->missing = 0;
+    }
+
+    SceneX scene;
+    const std::unique_ptr<VolmoStyle> preset;
+};
+
+static std::string contentOf(VolmoStyle& preset)
+{
+    auto* lighting = dynamic_cast<VolmoLightingStyle*>(&preset);
+    if (!lighting)
+        return contentOf(*memberAs<SceneMember>(preset.memberRef()));
+    lighting->styleScene()->writeAll = 1;
+    const std::string text = savedText(*lighting->styleScene());
+    return text.substr(text.find('\n')); // without the name
+}
+
+// A member that has the name of something from a swatch, but looks different, takes another name. False when it can't.
+static bool makeRoom(SceneMember& member, int type)
+{
+    static constexpr int movable[] = {ObjectMember,    ObjectXStyleMember, ImageMapMember,
+                                      ImageFileMember, MaterialMember,     ProfileMember};
+    const bool isMovable = std::find(std::begin(movable), std::end(movable), member.memberType()) != std::end(movable);
+    if (isStandardMember(member) || (member.memberType() != type && (member.keep || !isMovable)))
+        return false;
+    char name[256];
+    uniqueSceneName(member.scene(), member.name(), name);
+    member.rename(name);
+    return true;
+}
+
+// The same for the materials and bevels of an object style, which would else take those of the scene.
+static void makeRoomForParts(SceneX& source, SceneX& scene)
+{
+    for (int type : {MaterialMember, ProfileMember})
+        for (SceneMember* part : source.members(type))
+            if (SceneMember* own = scene.findMember(part->name()); own && !isStandardMember(*part))
+                if (own->memberType() != type || contentOf(*own) != contentOf(*part))
+                    makeRoom(*own, type);
+}
+
+static std::string stemOf(const char* name)
+{
+    char stem[256];
+    std::snprintf(stem, sizeof stem, "%s", name);
+    stripNameSuffix(stem);
+    return stem;
+}
+
+namespace
+{
+
+// Brings swatch files into a bin. When it merges, the presets that a scene has brought are there already.
+class BinLoader
+{
+public:
+    BinLoader(SwatchKind kind, bool merges)
+        : m_kind(kind), m_type(styleKind(kind).memberType), m_merges(merges), m_bin(binOf(kind)),
+          m_scene(*sceneOf(kind))
+    {
+    }
+
+    void take(SwatchFile& swatch, const std::string& name)
+    {
+        if (m_kind == ObjectStyleSwatch)
+            makeRoomForParts(swatch.scene, m_scene);
+        VolmoStyle* preset = m_bin.findByName(m_scene.reference(name.c_str()));
+        if (!isSame(preset, swatch, name)) {
+            if (!giveNameAway(preset, name))
+                return;
+            preset = m_merges ? findAlike(swatch, name) : nullptr;
+            if (preset)
+                takeName(*preset, name.c_str());
+        }
+        matches += preset && isPlaced(*preset);
+        if (const qvPicture* picture = swatch.preset->thumbnail(-1, -1); preset && picture)
+            if (!preset->thumbnail(-1, -1)) // the palette has made it, for what the scene wears
+                preset->setThumbnail(new qvPicture(picture));
+        if (!preset)
+            preset = swatch.preset->copyTo(&m_scene, name.c_str(), CopyForLibrary);
+        preset = m_bin.place(preset, StyleList::NextFreeCell, StyleList::NextFreeCell);
+        m_bin.moveBefore(preset, m_bin.at(0));
+    }
+
+    int matches = 0; // files that the bin had a placed preset for
+
+private:
+    // Whether what has the name of the swatch is what the swatch stands for
+    bool isSame(VolmoStyle* preset, SwatchFile& swatch, const std::string& name)
+    {
+        if (m_kind == LightingStyleSwatch)
+            return preset && contentOf(*preset) == contentOf(*swatch.preset);
+        SceneMember* own = m_scene.findMember(name.c_str());
+        return own && own->memberType() == m_type &&
+               (isStandardMember(*own) || contentOf(*own) == contentOf(*swatch.preset));
+    }
+    bool giveNameAway(VolmoStyle* preset, const std::string& name)
+    {
+        if (SceneMember* own = m_scene.findMember(name.c_str()))
+            return makeRoom(*own, m_type);
+        if (preset) { // a lighting
+            char free[256];
+            uniqueSceneName(&m_scene, name.c_str(), free);
+            preset->rename(free);
+        }
+        return true;
+    }
+    // What the scene has brought under a numbered name, since another one had the name itself
+    VolmoStyle* findAlike(SwatchFile& swatch, const std::string& name)
+    {
+        const std::string stem = stemOf(name.c_str()), content = contentOf(*swatch.preset);
+        for (int i = 0; i < m_bin.count(); i++)
+            if (VolmoStyle* preset = m_bin.at(i); isPlaced(*preset) && stemOf(preset->name()) == stem)
+                if (contentOf(*preset) == content)
+                    return preset;
+        return nullptr;
+    }
+
+    const SwatchKind m_kind;
+    const int m_type;
+    const bool m_merges;
+    StyleList& m_bin;
+    SceneX& m_scene;
+};
+
+}
+
+// Answers how many presets the bin had that no file stands for.
+static int loadBin(SwatchKind kind, bool clearFirst, bool merges)
+{
+    const StyleKind& info = styleKind(kind);
+    const Temporarily<unsigned char> thumbnails(legacyThumbnailRows, 1);
+    WaitCursor cursor(5);
+    if (clearFirst)
+        deletePresets(kind, false, false);
+    StyleList& bin = binOf(kind);
+    const int before = placedCount(bin);
+    BinLoader loader(kind, merges);
+    // From the last one to the first: each goes to the front.
+    const std::vector<std::string> names = swatchNames(kind);
+    for (auto name = names.rbegin(); name != names.rend(); ++name) {
+        cursor.count();
+        FilePath path;
+        VolmoSceneManager::swatchPath(kind, name->c_str(), path);
+        AFile file(path);
+        if (path.isEmpty() || file.openRead())
+            continue;
+        SwatchFile swatch(kind, file);
+        if (swatch.preset->hasContent())
+            loader.take(swatch, *name);
+        else
+            getApp()->showMessage(
+                ("Unable to load " + std::string(info.word) + " swatch: " + *name + info.extension).c_str(), false);
+    }
+    bin.packSlots();
+    if (kind == MaterialSwatch) {
+        showStyleName();
+        sceneOf(kind)->deleteUnusedMembers();
+    }
+    updatePanel(info.panel);
+    return before - loader.matches;
+}
+
+void VolmoSceneManager::loadSwatchBins(bool clearFirst)
+{
+    if (!currentScene)
+        return;
+    for (SwatchKind kind : {ObjectStyleSwatch, MaterialSwatch, LightSwatch, LightingStyleSwatch})
+        loadBin(kind, clearFirst, false);
+    if (checkSceneImages(currentScene.get(), true))
+        saveAllSwatchBins(); // with the paths found
+}
+
+// ---- Swatches in scene files
+
+void VolmoSceneManager::importEmbeddedSwatches()
+{
+    static constexpr const char* words[] = {"Materials", "Object Styles", "Lighting", "Lighting Styles"};
+    if (isShiftDown())
+        return;
+    std::string news;
+    for (const StyleKind& kind : styleKinds) {
+        if (!placedCount(binOf(kind.kind)))
+            continue;
+        const int added = loadBin(kind.kind, false, true);
+        saveSwatchBin(kind.kind, nullptr, false);
+        if (added > 0)
+            news += "- " + std::string(words[&kind - styleKinds]) + " (" + std::to_string(added) + ")\r";
+    }
+    if (!news.empty())
+        getApp()->showMessage(("New swatches have been found and added:\r" + news).c_str());
+}
+
+void VolmoSceneManager::releaseBins()
+{
+    for (const StyleKind& kind : styleKinds)
+        if (binOf(kind.kind).count())
+            deletePresets(kind.kind, false, false);
+}
+
+// ---- Missing pictures
+
+int VolmoSceneManager::askRepairSwatch(VolmoStyle& style, const char* kindWord)
+{
+    const std::string question = "This " + std::string(kindWord) +
+                                 " is missing one or more texture maps.\r\rDo you want to Repair the problem, Delete "
+                                 "the swatch, or deal with it "
+                                 "later?";
+    const int answer = alertBox(nullptr, question.c_str(), "Repair", "Delete", "Cancel", 3);
+    if (answer == 1) {
+        Array<ImageFile*> files;
+        style.collectMissingImages(files);
+        for (ImageFile* file : files)
+            file->missing = 0; // else nobody would be asked
+        checkSceneImages(style.scene(), true);
+    }
+    return answer;
+}
