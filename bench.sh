@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Runs the benchmarks of one folder (core, scene, modeling, formats, render, anim, ui, host), or all: ./bench.sh [folder [name]]
+# Runs the benchmarks of one folder of bench/, or all: ./bench.sh [folder [name]]
 set -euo pipefail
 cd "$(dirname "$0")"
 tools/build.sh release >/dev/null

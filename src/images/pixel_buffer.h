@@ -71,7 +71,6 @@ public:
     int readPixelRGBA8(int x, int y, uint8_t out[4]) const { return read(x, y, out, 4); }
     int readPixelFloat(int x, int y, float out[4]) const { return read(x, y, out, 16); }
     int writePixelRGB8(int x, int y, const uint8_t rgb[3]) { return write(x, y, rgb, 3); }
-    int writePixelRGBA8(int x, int y, const uint8_t rgba[4]) { return write(x, y, rgba, 4); }
     int writePixelFloat(int x, int y, const float argb[4]) { return write(x, y, argb, 16); }
     // A colour, in the layout of one kind of image
     int writeColor(int kind, int x, int y, const ColorF& color);

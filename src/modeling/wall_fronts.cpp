@@ -671,97 +671,142 @@ void addLevels(std::span<const Node> top, const Array<double>& levels, Array<Nod
     }
 }
 
-}
-
-void FaceWalls::follow(int loop, const Array<double>& outward, const Array<double>& inward,
-                       Array<WallPoint>& points) const
+// Collects the points of one loop, edge after edge.
+class LoopFollower
 {
-    const Ring& ring = m_loops[loop];
-    const int n = ring.count();
-    Ring normals;
-    loopVertexNormals(ring, normals);
-    const struct {
-        const WallFronts* fronts;
+public:
+    struct Side {
+        const WallFronts* fronts; // null when they don't move
         const Array<double>& levels;
         WallPoint::Path WallPoint::*path;
-    } sides[] = {{m_outward.get(), outward, &WallPoint::outward}, {m_inward.get(), inward, &WallPoint::inward}};
-    auto edgeLength = [&](int i) { return length(ring[(i + 1) % n] - ring[i % n]); };
-    auto pathTo = [](const Wall& wall, double x, const Node& node) { // from a place on the wall
-        return WallPoint::Path{node.level > 0 ? wall.ahead + wall.along * ((node.x - x) / node.level) : Vec2(),
-                               node.level};
     };
 
+    LoopFollower(const Ring& ring, int loop, const Side& outward, const Side& inward, Array<WallPoint>& points)
+        : m_ring(ring), m_loop(loop), m_sides{outward, inward}, m_points(points)
+    {
+        loopVertexNormals(ring, m_normals);
+    }
+
+    void followEdge(int i)
+    {
+        const double length = edgeLength(i);
+        if (length <= Tiny)
+            return;
+        findStops(i, length);
+        for (const Stop& stop : m_stops)
+            m_points.append(pointAt(i, stop, length));
+        m_before += length;
+        for (const Side& side : m_sides)
+            if (side.fronts)
+                followCutCorner(side, side.fronts->cutBehind(side.fronts->wallAt(m_loop, i)));
+    }
+
+    void close()
+    {
+        if (m_points.count() == 0)
+            return;
+        m_points.append(m_points[0]);
+        m_points.fromEnd(0)->u = m_before;
+        for (WallPoint& point : m_points)
+            point.u /= m_before;
+    }
+
+private:
     // A point of an edge and, when it stands for a corner in front of the wall, that node.
     struct Stop {
         double x;
         int side, node;
     };
-    Array<Stop> stops;
-    Array<Node> tops[2], cut;
-    points.clear();
-    double before = 0; // length of the loop so far
-    for (int i = 0; i < n; i++) {
-        const double l = edgeLength(i);
-        if (l <= Tiny)
-            continue;
-        const int next = (i + 1) % n;
-        bool isDoubled = edgeLength(next) <= Tiny; // then the corner has a point for each of its edges
-        stops.clear();
+
+    double edgeLength(int i) const
+    {
+        const int n = m_ring.count();
+        return length(m_ring[(i + 1) % n] - m_ring[i % n]);
+    }
+
+    void findStops(int i, double length)
+    {
+        bool isDoubled = edgeLength(i + 1) <= Tiny; // then the corner has a point for each of its edges
+        m_stops.clear();
         for (int side : {0, 1})
-            if (const WallFronts* fronts = sides[side].fronts) {
-                const int wall = fronts->wallAt(loop, i);
+            if (const WallFronts* fronts = m_sides[side].fronts) {
+                const int wall = fronts->wallAt(m_loop, i);
                 isDoubled = isDoubled || fronts->cutBehind(wall) >= 0;
-                addLevels(fronts->top(wall), sides[side].levels, tops[side]);
-                for (int k = 1; k + 1 < tops[side].count(); k++)
-                    stops.append({std::clamp(tops[side][k].x, 0.0, l), side, k});
+                addLevels(fronts->top(wall), m_sides[side].levels, m_tops[side]);
+                for (int k = 1; k + 1 < m_tops[side].count(); k++)
+                    m_stops.append({std::clamp(m_tops[side][k].x, 0.0, length), side, k});
             }
-        stops.sort([](const Stop& a, const Stop& b) { return (a.x > b.x) - (a.x < b.x); });
-        stops.insertAfter({0, -1, 0}, -1);
+        m_stops.sort([](const Stop& a, const Stop& b) { return (a.x > b.x) - (a.x < b.x); });
+        m_stops.insertAfter({0, -1, 0}, -1);
         if (isDoubled)
-            stops.append({l, -1, 1});
-        for (const Stop& stop : stops) {
-            const double t = stop.x / l;
-            WallPoint point;
-            point.place = ring[i] + (ring[next] - ring[i]) * t;
-            point.normal = unit(normals[i] * (1 - t) + normals[next] * t);
-            point.u = before + stop.x;
-            point.isAdded = stop.x > 0 && stop.x < l;
-            for (int side : {0, 1}) {
-                const WallFronts* fronts = sides[side].fronts;
-                if (!fronts)
-                    continue;
-                const Array<Node>& top = tops[side];
-                const Node node = stop.side == side ? top[stop.node]
-                                  : stop.side >= 0  ? nodeAbove(top, stop.x)
-                                  : stop.node       ? *top.fromEnd(0)
-                                                    : top[0];
-                point.*sides[side].path = pathTo(fronts->wall(fronts->wallAt(loop, i)), stop.x, node);
-            }
-            points.append(point);
-        }
-        before += l;
-        // What spreads from a corner that is cut off lies between its two points.
+            m_stops.append({length, -1, 1});
+    }
+
+    WallPoint pointAt(int i, const Stop& stop, double length) const
+    {
+        const int next = (i + 1) % m_ring.count();
+        const double t = stop.x / length;
+        WallPoint point;
+        point.place = m_ring[i] + (m_ring[next] - m_ring[i]) * t;
+        point.normal = unit(m_normals[i] * (1 - t) + m_normals[next] * t);
+        point.u = m_before + stop.x;
+        point.isAdded = stop.x > 0 && stop.x < length;
         for (int side : {0, 1}) {
-            const WallFronts* fronts = sides[side].fronts;
-            const int index = fronts ? fronts->cutBehind(fronts->wallAt(loop, i)) : -1;
-            if (index < 0)
+            const WallFronts* fronts = m_sides[side].fronts;
+            if (!fronts)
                 continue;
-            const Wall& wall = fronts->wall(index);
-            addLevels(fronts->top(index), sides[side].levels, cut);
-            WallPoint point = *points.fromEnd(0);
-            point.normal = rightOf(wall.along);
-            for (int k = 1; k + 1 < cut.count(); k++) {
-                point.*sides[side].path = pathTo(wall, 0, cut[k]);
-                points.append(point);
-            }
+            const Array<Node>& top = m_tops[side];
+            const Node node = stop.side == side ? top[stop.node]
+                              : stop.side >= 0  ? nodeAbove(top, stop.x)
+                              : stop.node       ? *top.fromEnd(0)
+                                                : top[0];
+            point.*m_sides[side].path = pathTo(fronts->wall(fronts->wallAt(m_loop, i)), stop.x, node);
+        }
+        return point;
+    }
+
+    // What spreads from a corner that is cut off lies between its two points.
+    void followCutCorner(const Side& side, int cut)
+    {
+        if (cut < 0)
+            return;
+        const Wall& wall = side.fronts->wall(cut);
+        addLevels(side.fronts->top(cut), side.levels, m_cutTop);
+        WallPoint point = *m_points.fromEnd(0);
+        point.normal = rightOf(wall.along);
+        for (int k = 1; k + 1 < m_cutTop.count(); k++) {
+            point.*side.path = pathTo(wall, 0, m_cutTop[k]);
+            m_points.append(point);
         }
     }
-    if (points.count() == 0)
-        return;
-    points.append(points[0]);
-    points.fromEnd(0)->u = before;
-    for (WallPoint& point : points)
-        point.u /= before;
+
+    // From a place on the wall
+    static WallPoint::Path pathTo(const Wall& wall, double x, const Node& node)
+    {
+        return {node.level > 0 ? wall.ahead + wall.along * ((node.x - x) / node.level) : Vec2(), node.level};
+    }
+
+    const Ring& m_ring;
+    const int m_loop;
+    const Side m_sides[2];
+    Ring m_normals;
+    Array<WallPoint>& m_points;
+    Array<Stop> m_stops; // of the current edge, like the tops
+    Array<Node> m_tops[2], m_cutTop;
+    double m_before = 0; // length of the loop so far
+};
+
+}
+
+void FaceWalls::follow(int loop, const Array<double>& outward, const Array<double>& inward,
+                       Array<WallPoint>& points) const
+{
+    points.clear();
+    LoopFollower follower(m_loops[loop], loop, {m_outward.get(), outward, &WallPoint::outward},
+                          {m_inward.get(), inward, &WallPoint::inward}, points);
+    for (int i = 0; i < m_loops[loop].count(); i++)
+        follower.followEdge(i);
+    follower.close();
 }
 
 void shrinkLoops(const Array<Ring>& loops, double distance, Array<Ring>& out)

@@ -26,7 +26,6 @@ public:
     void setUiColor(int index);
 
     COLORREF highBytes() const { return RGB(m_red >> 8, m_green >> 8, m_blue >> 8); } // what devices draw with
-    COLORREF by257() const { return RGB(m_red / 257, m_green / 257, m_blue / 257); }
 
 private:
     uint16_t m_red = 0, m_green = 0, m_blue = 0;

@@ -31,6 +31,7 @@ protected:
         setenv("QV_APPDATA", fs::absolute("settings").c_str(), 1);
         setenv("QV_DOCUMENTS", fs::absolute("documents").c_str(), 1);
         setenv("QV_OUTLET", "none", 1);
+        setenv("__EGL_VENDOR_LIBRARY_FILENAMES", "/dev/null", 1); // loading OpenGL's driver takes longer than most runs
         std::string samples;
         for (int i = 0; i < 3 * width * height; i++)
             samples += char(i * 7 % 251);

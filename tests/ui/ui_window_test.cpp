@@ -410,5 +410,4 @@ TEST(Values, RectanglesAndColours)
     }
     EXPECT_EQ(paletteColor(16), 0xFFCCCCu);
     EXPECT_EQ(qvColor(0).highBytes(), RGB(230, 230, 230));
-    EXPECT_EQ(qvColor(0).by257(), RGB(229, 229, 229));
 }
