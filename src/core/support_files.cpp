@@ -1,10 +1,15 @@
 #include "core/support_files.h"
 
+#include "core/file.h"
 #include "core/folders.h"
-#include "platform/api.h"
+#include "platform/own.h"
 
 #include <algorithm>
 #include <string>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 static const char* const supportFolders[] = {"Quorvane Swatches", "Quorvane Environments", "Quorvane Maps"};
 static const char* const userFolders[] = {"Custom Edges", "Motivora Presets"};
@@ -37,23 +42,57 @@ static bool holdsFiles(const std::string& folder) // also in a folder within it
     });
 }
 
-// A target folder that holds files keeps them, unless `force` is set.
-static void copyFolder(const std::string& source, const std::string& target, bool force)
+// False when the target hasn't taken everything. A file that can't be read is left out.
+static bool copyFolder(const std::string& source, const std::string& target)
 {
-    if (!isFolder(source.c_str()) || (!force && holdsFiles(target)))
-        return;
-    CreateDirectory(target.c_str(), nullptr);
+    bool isWhole = CreateDirectory(target.c_str(), nullptr);
     Array<String> names;
     listFolder(source.c_str(), names);
-    for (const String& name : names) {
-        const std::string from = source + "\\" + name.cStr(), to = target + "\\" + name.cStr();
-        if (name[0] == '.')
+    for (int i = 0; i < names.count() && isWhole; i++) {
+        const std::string from = source + "\\" + names[i].cStr(), to = target + "\\" + names[i].cStr();
+        if (names[i][0] == '.')
             continue;
         if (!isFolder(from.c_str()))
-            copyFile(from.c_str(), to.c_str());
+            isWhole = copyFile(from.c_str(), to.c_str()) || AFile(from.c_str()).openRead();
         else if (!isLink(from.c_str())) // a link may lead back to where we are
-            copyFolder(from, to, force);
+            isWhole = copyFolder(from, to);
     }
+    return isWhole;
+}
+
+// The folder appears when it is complete, so one that holds files never lacks any that the user hasn't deleted.
+static void installFolder(const std::string& source, const std::string& target)
+{
+    if (!isFolder(source.c_str()) || holdsFiles(target))
+        return;
+    const std::string unfinished = target + ".part";
+    deleteFileOrFolder(unfinished.c_str()); // of a start that was cut short
+    if (copyFolder(source, unfinished)) {
+        deleteFileOrFolder(target.c_str());
+        renameFile(unfinished.c_str(), target.c_str());
+    }
+    deleteFileOrFolder(unfinished.c_str());
+}
+
+namespace
+{
+
+// Of several programs that start at once, one installs, and the others wait and find everything in its place.
+class FolderLock
+{
+public:
+    explicit FolderLock(const char* folder) : m_folder(open(plat::toLinux(folder).c_str(), O_RDONLY | O_CLOEXEC))
+    {
+        flock(m_folder, LOCK_EX);
+    }
+    ~FolderLock() { close(m_folder); }
+    FolderLock(const FolderLock&) = delete;
+    FolderLock& operator=(const FolderLock&) = delete;
+
+private:
+    const int m_folder;
+};
+
 }
 
 bool installSupportFiles(const char* productFolder, bool force)
@@ -74,10 +113,11 @@ bool installSupportFiles(const char* productFolder, bool force)
     if (!canWriteFolder(documents))
         userDocumentsPath(documents, productFolder, nullptr, true);
 
+    const FolderLock lock(documents);
     for (const char* name : supportFolders) {
         supportFilesPath(source, name);
         documents.join(target, name);
-        copyFolder(source.text(), target.text(), force);
+        installFolder(source.text(), target.text());
     }
     for (const char* name : settingsFiles) {
         supportFilesPath(source, name);

@@ -256,7 +256,18 @@ TEST_F(Files, SupportDataAreInstalledAndReset)
     make("settings/Quorvane/Quorvane VMRX Prefs", "set");
     fs::create_directories(at(product + "Quorvane Maps/Sky")); // an earlier start found nothing to copy
 
+    std::ofstream(shipped / "Quorvane Maps/Sky/large") << std::string(200, ' ');
+    make(product + "Quorvane Maps.part/half", "of a start that was killed");
+    {
+        const FullDisk disk;
+        installSupportFiles("Product", false);
+    }
+    EXPECT_EQ(contents(product + "Quorvane Maps/Sky/blue"), "missing"); // a later start adds all or nothing
+
     installSupportFiles("Product", false);
+    EXPECT_FALSE(fs::exists(at(product + "Quorvane Maps.part")));
+    EXPECT_EQ(contents(product + "Quorvane Maps/half"), "missing");
+    EXPECT_EQ(contents(product + "Quorvane Maps/Sky/large").size(), 200u);
     EXPECT_EQ(contents(swatches + "red"), "missing"); // that folder was there
     EXPECT_EQ(contents(product + "Quorvane Maps/Sky/blue"), "blue");
     EXPECT_EQ(contents(product + "Quorvane Maps/Sky/.hidden"), "missing");
