@@ -152,8 +152,10 @@ void VolmoTextDialog::onControl(const qvEvent& event)
     for (const NumberRow& row : numberRows) {
         if (id == row.id)
             return enterNumber(row, event);
-        if (id == row.id + 1)
-            return setNumber(row, event.value == zero ? 0 : double(event.value));
+        if (id == row.id + 1) {
+            setNumber(row, event.value == zero ? 0 : double(event.value));
+            return m_edit->focus();
+        }
     }
     if (id == FontMenu)
         return chooseFont(int(event.value) - 1);
@@ -193,7 +195,8 @@ void VolmoTextDialog::chooseFont(int place)
     scroll(false);
 }
 
-// A leading that is computed stands in parentheses. Entered, it stays as it is.
+// A leading that is computed stands in parentheses. Entered, it stays as it is. After Enter and an arrow the text is
+// typed on; after a click elsewhere or Tab the keyboard stays where the user has put it.
 void VolmoTextDialog::enterNumber(const NumberRow& row, const qvEvent& event)
 {
     if (event.value != qvControl::Clicked && !controls.isEntered(event))
@@ -204,6 +207,8 @@ void VolmoTextDialog::enterNumber(const NumberRow& row, const qvEvent& event)
     const double value = std::strtod(start, &end);
     if (end != start && std::isfinite(value))
         setNumber(row, value);
+    if (event.value == qvControl::Clicked || controls.find<qvCapEd>(row.id)->field().commitKey() == VK_RETURN)
+        m_edit->focus();
 }
 
 static double hundredths(double value)
@@ -220,7 +225,6 @@ void VolmoTextDialog::setNumber(const NumberRow& row, double value)
         (m_edit.get()->*row.set)(value);
     showAttributes();
     scroll(false);
-    m_edit->focus();
 }
 
 bool VolmoTextDialog::onKeyDown(qvEvent& event)

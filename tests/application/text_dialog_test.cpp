@@ -100,6 +100,34 @@ TEST_F(TextDialog, Numbers)
     }
 }
 
+// However the user gets from one number to the next: each is taken, and the keyboard stays in the field he has reached.
+TEST_F(TextDialog, NumbersOneAfterTheOther)
+{
+    typeText("ab", textAttr("Liberation Sans", 80), false);
+    const struct {
+        const char* next; // from "Size" to "Leading" and on to "Spacing"
+        const char* after;
+    } cases[] = {
+        {"click id:14\ntype 99\nclick id:16\ntype 7\nkey Enter", "50 99 7 ab"},
+        {"key Tab\ntype 99\nkey Tab\ntype 7\nkey Tab", "50 99 7 ab"},
+        {"key Tab\ntype 99\nkey shift+Tab\ntype 60\nkey Tab", "60 99 0 ab"},
+        {"key Tab\nkey Tab\ntype 7\nkey Enter\ntype c", "50 -60 7 c"}, // Enter leads back to the selected text
+        {"click id:10014 5 2\ntype c", "50 61 0 c"},                   // an arrow does
+        {"key Tab\ntype 99\nclick id:17\nanswer menu=200\ntype c", "50 99 200 c"}, // and a menu
+        {"key Tab\ntype 99\nclick id:6\ntype c", "50 99 0 c"},
+    };
+    for (const auto& c : cases) {
+        edit(&text(), std::string("click id:12\ntype 50\n") + c.next + "\nclick id:1");
+        const TextAttr& attr = *text().attrAt(0);
+        std::string after =
+            numberText(attr.size) + " " + numberText(attr.leadingForDisplay()) + " " + numberText(attr.spacing) + " ";
+        for (const TextChar& character : text().chars)
+            after += char(character.code);
+        EXPECT_EQ(after, c.after) << c.next;
+        application.app->sceneManager->undo();
+    }
+}
+
 TEST_F(TextDialog, LettersKeepTheirLook)
 {
     typeText("abc", textAttr("Liberation Serif", 80), false);
