@@ -588,7 +588,7 @@ void X11Outlet::handleKey(XKeyEvent& event, OutletListener& listener)
     if (!key || (keypad && types)) // with Num Lock the keypad types digits
         key = OtherKey;
     const bool repeats = down && m_pressed.count(event.keycode);
-    if (down)
+    if (down && event.keycode) // what dead keys and input methods compose comes with 0: no key is held
         m_pressed[event.keycode] = key;
     else if (auto pressed = m_pressed.find(event.keycode); pressed != m_pressed.end()) {
         key = pressed->second;

@@ -295,7 +295,7 @@ void expectSame(const std::string& found, const std::string& wanted, const std::
 int useKeysWhileBusy()
 {
     openBusy();
-    if (system("setxkbmap -option ctrl:nocaps")) // Caps Lock is a second Ctrl
+    if (system("setxkbmap fr -option ctrl:nocaps")) // with dead keys, and Caps Lock is a second Ctrl
         return 99;
     x::XkbSetAutoRepeatRate(user, 0x100, 50, 10);
     const struct {
@@ -306,8 +306,9 @@ int useKeysWhileBusy()
         {"+Shift_L Click -Shift_L", "shift+click, "},
         {"+Super_L Click -Super_L", "alt+click, "}, // Alt with the mouse belongs to many window managers
         {"comma period +comma +period -comma -period", "\xE7, \xE7, \xE7, \xE7, "},
-        {"+Left rest -Left x", "left, X, "}, // it doesn't run on
-        {"Escape", "stopped, \x1B, "},       // though it is up again when the program looks
+        {"dead_circumflex e dead_circumflex o", "\xE7, \xE7, "}, // neither repeats the other
+        {"+Left rest -Left x", "left, X, "},                     // it doesn't run on
+        {"Escape", "stopped, \x1B, "},                           // though it is up again when the program looks
     };
     for (const auto& c : cases) {
         busy.heard.clear();
