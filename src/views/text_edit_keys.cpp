@@ -46,10 +46,10 @@ void VolmoTextEdit::insert(int code, int look)
     moveCaret(place + 1, false);
 }
 
-// A step for each word, each return, and what is typed over.
+// A step for each word, each return, what is typed over, and what is typed after undo.
 void VolmoTextEdit::type(int code)
 {
-    if (isSpaceCode(code) || m_selection.length())
+    if (isSpaceCode(code) || m_selection.length() || m_history.canRedo())
         record();
     const int look = lookOfNeighbour();
     deleteSelection();

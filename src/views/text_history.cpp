@@ -11,7 +11,8 @@ void TextHistory::clear()
 void TextHistory::push(TextState state, int levels)
 {
     levels = std::max(levels, 1);
-    if (!state.text && m_current >= 0 && (m_current + 1 >= levels || !m_states[size_t(m_current)].text))
+    if (!state.text &&
+        (canRedo() || (m_current >= 0 && (m_current + 1 >= levels || !m_states[size_t(m_current)].text))))
         return;
     m_states.resize(size_t(m_current + 1));
     if (int(m_states.size()) >= levels)
@@ -27,5 +28,5 @@ TextState* TextHistory::back()
 
 TextState* TextHistory::forward()
 {
-    return m_current + 1 < int(m_states.size()) ? &m_states[size_t(++m_current)] : nullptr;
+    return canRedo() ? &m_states[size_t(++m_current)] : nullptr;
 }

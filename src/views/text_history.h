@@ -27,9 +27,10 @@ class TextHistory
 public:
     void clear();
     // What could be redone goes, and beyond `levels` the oldest. Of selections in a row only the first is kept, and
-    // none takes the place of a text.
+    // none takes the place of a text or of what could be redone.
     void push(TextState state, int levels);
 
+    bool canRedo() const { return m_current + 1 < int(m_states.size()); }
     TextState* back(); // to be exchanged with the present; null at the end, like the next one
     TextState* forward();
 

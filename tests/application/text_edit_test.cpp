@@ -104,6 +104,10 @@ TEST_F(TextEdit, Undo)
         {"abc", "key Backspace\nkey Backspace", {"ab", "abc"}},
         {"abc", "hold Backspace\nhold Backspace\nhold Backspace\nlet Backspace", {"abc"}},
         {"abc", "hold Space\nhold Space\nhold Space\nlet Space", {"abc"}},
+        // What is typed after undo, also when a click comes between them
+        {"", "type hello\nkey ctrl+z\ntype world", {""}},
+        {"", "type hello\nkey ctrl+z\nclick id:1 9 30\ntype world", {""}},
+        {"", "type \"ab cd\"\nkey ctrl+z\ntype ef", {"ab", ""}},
         // The newest five steps
         {"", "type \"a b c d e f g\"", {"a b c d e f", "a b c d e", "a b c d", "a b c", "a b"}},
         // A click is a step of its own, several are one.
