@@ -101,6 +101,8 @@ public:
 
     // ---- 3D text (text_objects.cpp, text_refresh.cpp). The objects of a text: TextBlock::collectCharObjects.
     void editText(TextBlock* block); // the dialog; null: new text
+    // Whether no letter was moved, turned or scaled alone: an edit gives all of them the place of the first one.
+    bool lettersShareTheirPlace(const TextBlock& block) const;
     // What the dialog does after OK: the block takes the edited text, laid out, and gets its objects, with undo.
     // `before` is a copy of the block as it was, null for new text. 0, or -1: nothing to show was left, and the block
     // is gone.

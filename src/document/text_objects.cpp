@@ -301,6 +301,21 @@ int VolmoObjectManager::buildTextObjects(TextBlock& block, const TextBlock* oldB
     return 0;
 }
 
+bool VolmoObjectManager::lettersShareTheirPlace(const TextBlock& block) const
+{
+    Array<SceneMember*> letters;
+    block.collectCharObjects(letters);
+    const auto worldOf = [](SceneMember* letter) {
+        const LetterPlace place = placeOf(*static_cast<ObjectX*>(letter));
+        return place.transform.matrix() * memberAs<DAGNode>(place.parent)->worldMatrix();
+    };
+    return std::all_of(letters.begin(), letters.end(), [&](SceneMember* letter) {
+        const Matrix4 first = worldOf(letters[0]), own = worldOf(letter);
+        // as far as files keep it
+        return rotationDistanceSquared(first, own) < 1e-8 && length(first.translation() - own.translation()) < 0.01;
+    });
+}
+
 int VolmoObjectManager::commitText(TextBlock& block, const TextBlock& edited, const TextBlock* before, bool centre,
                                    bool createWhitespaces)
 {

@@ -58,6 +58,14 @@ void TextBlock::copyContentFrom(const TextBlock& other)
         appendFont(std::make_unique<Quorvane::Font>(*font));
 }
 
+bool TextBlock::looksLike(const TextBlock& other) const
+{
+    bool same = charCount() == other.charCount() && maxWidth == other.maxWidth;
+    for (int i = 0; same && i < charCount(); i++)
+        same = chars[i].code == other.chars[i].code && attrAt(i)->equals(*other.attrAt(i));
+    return same;
+}
+
 // ---- Parts
 
 // A line takes its look from its letters: a carriage return counts as the character behind it.

@@ -30,6 +30,8 @@ public:
     void assignContent(const TextBlock& other);                          // all but the fonts
     void copyContentFrom(const TextBlock& other);
 
+    bool looksLike(const TextBlock& other) const; // the same characters with the same attributes and line width
+
     int charCount() const { return chars.count(); }
     TextAttr* attrAt(int i) const;     // of character i; null outside the text
     TextAttr* lineAttrAt(int i) const; // a return has that of the character behind it

@@ -6,7 +6,6 @@
 #include "document/scene_manager.h"
 #include "document/text_fonts.h"
 #include "document/text_manager.h"
-#include "scene/object.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
 #include "ui/menu.h"
@@ -325,24 +324,12 @@ void VolmoTextDialog::scroll(bool toCaret)
 
 // ---- OK
 
-// Whether letters were turned or scaled one by one
-bool VolmoTextDialog::mayResetPlacements() const
-{
-    Array<SceneMember*> letters;
-    m_block->collectCharObjects(letters);
-    const auto differ = [](const Vec3& a, const Vec3& b) {
-        return std::max({std::fabs(a.x - b.x), std::fabs(a.y - b.y), std::fabs(a.z - b.z)}) >= 1e-6;
-    };
-    return std::any_of(letters.begin(), letters.end(), [&](SceneMember* letter) {
-        const Transform &first = static_cast<Object*>(letters[0])->transform(),
-                        &other = static_cast<Object*>(letter)->transform();
-        return differ(first.rotation(), other.rotation()) || differ(first.scale(), other.scale());
-    });
-}
-
 bool VolmoTextDialog::accept()
 {
-    if (m_block && mayResetPlacements() &&
+    VolmoObjectManager& objects = *getApp()->objectManager;
+    if (m_block && m_block->centerTextBlock == isCenterChecked() && m_block->looksLike(m_edit->textBlock()))
+        return true;
+    if (m_block && !objects.lettersShareTheirPlace(*m_block) &&
         alertBox(this, "Warning: Editing text may reset the orientation of some characters.", "Keep Edits",
                  "Cancel Edits") == 2)
         return false;
@@ -360,8 +347,7 @@ bool VolmoTextDialog::accept()
     if (!m_block)
         m_block = new TextBlock(currentScene(), "TextBlock");
     m_edit->layOut();
-    if (getApp()->objectManager->commitText(*m_block, m_edit->textBlock(), before, isCenterChecked(),
-                                            createWhitespaces))
+    if (objects.commitText(*m_block, m_edit->textBlock(), before, isCenterChecked(), createWhitespaces))
         m_block = nullptr;
     return true;
 }

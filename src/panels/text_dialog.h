@@ -40,7 +40,6 @@ private:
     void showAttributes();
     void layOut();
     void scroll(bool toCaret);
-    bool mayResetPlacements() const;
 
     TextBlock* m_block;
     std::unique_ptr<VolmoTextEdit> m_edit;

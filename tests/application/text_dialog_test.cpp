@@ -195,13 +195,34 @@ TEST_F(TextDialog, OpensWhereItWasClosed)
 TEST_F(TextDialog, AsksAndTells)
 {
     typeText("ab", textAttr("Liberation Sans", 80), false);
-    scene.objectAt(1)->transform().setRotation({0, 30, 0});
-    const std::string before = state();
-    edit(&text(), "type x\nclick id:1\nanswer \"Cancel Edits\"\nexpect \"*may reset the orientation of some "
-                  "characters*\" last box\nclick id:2");
-    EXPECT_EQ(state(), before);
-    edit(&text(), "type x\nclick id:1\nanswer \"Keep Edits\"");
-    EXPECT_EQ(text().charCount(), 1);
+    const auto place = [&](int i) -> Transform& { return scene.objectAt(i)->transform(); };
+    const std::function<void()> changes[] = {
+        [&] {
+            place(1).setRotation({0, 30, 0});
+        },
+        [&] {
+            place(0).setRotation({0, 30, 0}), place(1).setRotation({0, 30, 0});
+        }, // each in its place
+        [&] { place(1).setTranslation(place(1).translation() + Vec3(0, 20, 0)); },
+    };
+    for (const auto& change : changes) {
+        change();
+        application.finishMove();
+        const std::string before = state();
+        const int steps = application.undoSteps();
+        edit(&text(), "type x\nclick id:1\nanswer \"Cancel Edits\"\nexpect \"*may reset the orientation of some "
+                      "characters*\" last box\nclick id:2");
+        edit(&text(), "type x\nkey ctrl+z\nclick id:1"); // nothing has changed
+        EXPECT_EQ(state(), before);
+        EXPECT_EQ(application.undoSteps(), steps);
+        edit(&text(), "key End\ntype c\nclick id:1\nanswer \"Keep Edits\"");
+        EXPECT_TRUE(manager.lettersShareTheirPlace(text()));
+        for (int i = 0; i < text().charCount(); i++)
+            place(i).setMatrix(place(i).matrix() * Matrix4().setEulerRotation(0, 70, 0)); // as a whole
+        application.finishMove();
+        edit(&text(), "key End\nkey Backspace\nclick id:1");
+        EXPECT_EQ(text().charCount(), 2);
+    }
 
     std::strcpy(text().attrAt(0)->name, "Gone Bold");
     edit(&text(), "answer ok\nexpect \"*This text uses fonts*Missing fonts: Gone Bold*\" last box\nclick id:2");
