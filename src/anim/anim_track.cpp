@@ -224,24 +224,44 @@ AnimTrack::Home* AnimTrack::home(const NamedRef& object, int guess)
     return nullptr;
 }
 
+std::vector<Placement> AnimTrack::placements(const Home& home) const
+{
+    std::vector<Placement> all = {home.placement};
+    for (const auto& segment : segments) {
+        if (segment->segmentKind() != PoseSegment)
+            continue;
+        const int i = segment->elementIndex(home.object);
+        all.push_back(home.placement + (i < 0 ? AnimDelta() : segment->elements[i].startOffset));
+        all.push_back(all.back() + (i < 0 ? AnimDelta() : segment->elements[i].tweak));
+    }
+    return all;
+}
+
+void AnimTrack::setPlacements(Home& home, const std::vector<Placement>& placements)
+{
+    auto next = placements.begin();
+    home.placement = *next++;
+    for (const auto& segment : segments) {
+        if (segment->segmentKind() != PoseSegment)
+            continue;
+        const Placement &start = *next++, &tweaked = *next++;
+        const int i = segment->elementIndex(home.object);
+        if (i < 0)
+            continue;
+        segment->elements[i].startOffset = start - home.placement;
+        segment->elements[i].tweak = tweaked - start;
+        segment->modified = true;
+    }
+}
+
 // Changes a home and, in the same way, all placements that poses derive from it.
 template <class Change>
 void AnimTrack::changeHome(Home& home, Change change)
 {
-    const Placement old = home.placement;
-    change(home.placement);
-    for (const auto& segment : segments) {
-        const int i = segment->segmentKind() == PoseSegment ? segment->elementIndex(home.object) : -1;
-        if (i < 0)
-            continue;
-        AnimElement& element = segment->elements[i];
-        Placement start = old + element.startOffset, tweaked = start + element.tweak;
-        change(start);
-        change(tweaked);
-        element.startOffset = start - home.placement;
-        element.tweak = tweaked - start;
-        segment->modified = true;
-    }
+    std::vector<Placement> all = placements(home);
+    for (Placement& placement : all)
+        change(placement);
+    setPlacements(home, all);
 }
 
 void AnimTrack::updateHome(Home& home, DAGNode& node, const Vec3& pivot)

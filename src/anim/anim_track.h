@@ -7,6 +7,7 @@
 #include "anim/anim_segment.h"
 
 #include <memory>
+#include <vector>
 
 class AnimPose;
 
@@ -80,7 +81,10 @@ public:
         std::optional<Matrix4> parentWorld; // and its world matrix then; none before the first
     };
     Home* home(const NamedRef& object, int guess = 0); // null: not on the track
-    void updateHomes();                                // follows new pivots and parents of the objects
+    // The home, then for each pose where it begins and where it puts the object
+    std::vector<Placement> placements(const Home& home) const;
+    void setPlacements(Home& home, const std::vector<Placement>& placements);
+    void updateHomes(); // follows new pivots and parents of the objects
     void setStart(AnimElement& element, const Placement& placement);
     void storeTransform(const SceneMember* object, const Transform& transform, bool home);
     DAGNode* parentOf(const DAGNode& node) const; // this track's groups don't count

@@ -1,12 +1,15 @@
 #include "document/letters.h"
 
 #include "anim/anim_track.h"
+#include "anim/placement.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "scene/scene.h"
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
+#include <vector>
 
 static const Quorvane::Font* fontOf(const TextBlock& block, const TextAttr& attr)
 {
@@ -27,11 +30,97 @@ static bool equal(const InputProfile2& a, const InputProfile2& b)
     });
 }
 
+// ---- Pivots
+
+// Where a step to the right leads in a line of letters, though each of them may be turned in its own place: most pairs
+// agree on it. Nothing when they don't stand in a line.
+static std::optional<Vec3> stepAlongLine(const std::vector<Placement>& letters)
+{
+    std::vector<Vec3> steps;
+    for (size_t i = 1; i < letters.size(); i++) {
+        const Matrix4 own = letters[i].transform().matrix();
+        for (size_t j = 0; j < i; j++) {
+            const Vec3 way = letters[i].origin - letters[j].origin;
+            if (std::abs(way.x) > std::abs(way.y)) // else one stands below the other
+                steps.push_back((letters[i].place() - letters[j].place() - own.axis(1) * way.y - own.axis(2) * way.z) *
+                                (1 / way.x));
+        }
+    }
+    if (steps.empty())
+        return {};
+    const auto median = [&](double Vec3::*part) {
+        const auto middle = steps.begin() + std::ptrdiff_t(steps.size() / 2);
+        std::nth_element(steps.begin(), middle, steps.end(),
+                         [part](const Vec3& a, const Vec3& b) { return a.*part < b.*part; });
+        return (*middle).*part;
+    };
+    const Vec3 step(median(&Vec3::x), median(&Vec3::y), median(&Vec3::z));
+    const auto agreeing = std::count_if(steps.begin(), steps.end(),
+                                        [&](const Vec3& other) { return length(other - step) < 0.05 * length(step); });
+    return size_t(agreeing) * 2 > steps.size() ? std::optional(step) : std::nullopt;
+}
+
+struct NewPivot {
+    ObjectX* letter;
+    Vec3 pivot;
+};
+
+// With its matrix kept, a letter that gets another pivot moves within that matrix. What then leads it to the line:
+static std::vector<Vec3> waysToLine(const std::vector<Placement>& before, const std::vector<NewPivot>& letters)
+{
+    const std::optional<Vec3> step = stepAlongLine(before);
+    std::vector<Vec3> ways(letters.size());
+    for (size_t i = 0; step && i < letters.size(); i++)
+        if (const Vec3 turn = *step - before[i].transform().matrix().axis(0); length(turn) > 0.0001)
+            ways[i] = turn * (letters[i].pivot.x - before[i].origin.x);
+    return ways;
+}
+
+// At home and in every pose
+static void movePivots(AnimTrack& track, std::vector<NewPivot> letters)
+{
+    std::erase_if(letters, [&](const NewPivot& moved) { return !track.home(moved.letter->ref()); });
+    std::vector<std::vector<Placement>> placements; // of each letter
+    for (const NewPivot& moved : letters)
+        placements.push_back(track.placements(*track.home(moved.letter->ref())));
+    for (size_t k = 0; !letters.empty() && k < placements[0].size(); k++) {
+        std::vector<Placement> together;
+        for (const auto& own : placements)
+            together.push_back(own[k]);
+        const std::vector<Vec3> ways = waysToLine(together, letters);
+        for (size_t i = 0; i < letters.size(); i++) {
+            placements[i][k].setPivot(letters[i].pivot);
+            placements[i][k].translation += ways[i];
+        }
+    }
+    for (size_t i = 0; i < letters.size(); i++)
+        track.setPlacements(*track.home(letters[i].letter->ref()), placements[i]);
+}
+
+static void movePivots(const std::vector<NewPivot>& letters)
+{
+    std::vector<Placement> present;
+    for (const NewPivot& moved : letters)
+        present.emplace_back(moved.letter->transform());
+    const std::vector<Vec3> ways = waysToLine(present, letters);
+    for (size_t i = 0; i < letters.size(); i++) {
+        Transform& place = letters[i].letter->transform();
+        const Matrix4 matrix = place.matrix() * Matrix4().setTranslation(ways[i]);
+        place.setOrigin(letters[i].pivot);
+        place.setMatrix(matrix);
+    }
+    for (SceneMember* track : letters[0].letter->scene()->members(AnimTrackMember))
+        movePivots(*static_cast<AnimTrack*>(track), letters);
+}
+
+// ---- Outlines
+
 bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters)
 {
     const int alignment = block.alignmentSummary();
     const double left = alignment == 1 ? block.maxWidth * 0.5 : alignment == 2 ? -block.maxWidth * 0.5 : 0;
-    bool isMissing = false;
+    bool isMissing = false, isMoved = false;
+    std::vector<NewPivot> pivots;
     for (int i = 0; i < block.charCount(); i++) {
         if (!letters[i])
             continue;
@@ -56,16 +145,15 @@ bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters)
         character.baseY = y;
 
         const Box2 box = profile.bounds();
-        Transform& place = letters[i]->transform();
-        const Vec3 old = place.origin(),
+        const Vec3 old = letters[i]->transform().origin(),
                    pivot = box.xmin > box.xmax ? Vec3(x + character.width / 2, y, old.z)
                                                : Vec3((box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2, old.z);
-        if (std::max(std::abs(pivot.x - old.x), std::abs(pivot.y - old.y)) > 0.001) {
-            const Matrix4 matrix = place.matrix();
-            place.setOrigin(pivot);
-            place.setMatrix(matrix);
-        }
+        const bool moves = std::max(std::abs(pivot.x - old.x), std::abs(pivot.y - old.y)) > 0.001;
+        pivots.push_back({letters[i], moves ? pivot : old});
+        isMoved |= moves;
     }
+    if (isMoved)
+        movePivots(pivots);
     return isMissing;
 }
 

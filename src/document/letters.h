@@ -10,7 +10,8 @@ class TextBlock;
 
 // Lists of letters have one object for each character, null for one without.
 
-// Gives the letters outlines and pivots where the layout has put the characters, and numbers them. Their matrices stay.
+// Gives the letters outlines and pivots where the layout has put the characters. Their matrices stay, but letters that
+// stood in a line move along it.
 // The fonts of the block are loaded. True when one of them lacks a character that is typed with a single key.
 bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters);
 

@@ -105,6 +105,9 @@ void VolmoObjectManager::deleteSelection(bool interactive, const Array<SceneMemb
     members.appendArray(scene->members(AnimTrackMember));
     addGroupsInside(members, selection);
     members.appendArray(objects);
+    for (SceneMember* member : withTheirTexts(objects))
+        if (const auto* text = dynamic_cast<TextBlock*>(member))
+            text->collectCharObjects(members); // those that stay close up
     members.appendArray(scene->members(TextBlockMember));
     recordUndoDeleted(members);
     deleteSelectedObjects(*scene);

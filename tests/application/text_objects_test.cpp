@@ -292,6 +292,66 @@ TEST_F(TextObjects, DeletedLettersLeaveTheirText)
     }
 }
 
+// However the letters were turned: those that stay keep to the line in which they stood.
+TEST_F(TextObjects, CloseUpAlongTheirLine)
+{
+    const struct {
+        Vec3 title, each; // degrees: of the whole, then of each letter in its place
+        double lift;      // of one of them
+    } cases[] = {
+        {{}, {}, 0},         {{10, 30, 5}, {}, 40}, {{}, {0, 45, 0}, 0},          {{}, {0, 45, 0}, 40},
+        {{}, {0, 0, 20}, 0}, {{}, {-30, 0, 0}, 0},  {{0, 60, 0}, {0, -60, 0}, 0}, {{20, 40, 0}, {0, 0, 0}, 40}};
+    VolmoTrackManager& tracks = *application.app->trackManager;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::to_string(&c - cases));
+        typeText("Volumora", textAttr("Liberation Sans", 100), true);
+        Array<SceneMember*> letters;
+        scene().trackAt(0)->associatedObjects(letters);
+        scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+        tracks.setCurrentTime(60); // in the first pose the title stays as it was typed
+        const Matrix4 typed = scene().objectAt(0)->transform().matrix(),
+                      title = typed * Matrix4().setEulerRotation(c.title.x, c.title.y, c.title.z);
+        for (int i = 0; i < 8; i++) {
+            Transform& place = scene().objectAt(i)->transform();
+            place.setMatrix(title);
+            if (!(c.each == Vec3()))
+                place.setRotation(c.each);
+            if (i == 4)
+                place.setTranslation(place.translation() + Vec3(0, c.lift, 0));
+        }
+        application.finishMove();
+
+        const auto expectLine = [&] {
+            for (double frame : {0.0, 60.0}) {
+                tracks.setCurrentTime(frame);
+                for (int i = 0; i < scene().objectCount(); i++) {
+                    DAGNode& letter = *scene().objectAt(i);
+                    const Vec3 pivot = letter.transform().origin();
+                    Vec3 wanted = pivot * (frame ? title : typed);
+                    if (frame && std::strchr(letter.name() + 10, 'm'))
+                        wanted.y += c.lift;
+                    EXPECT_LT(length(pivot * letter.worldMatrix() - wanted), 0.1) << letter.name() << " at " << frame;
+                }
+            }
+        };
+        expectLine();
+        const std::string before = objects();
+        scene().select(scene().objectAt(2));
+        manager.deleteSelection(true);
+        expectLine();
+        const std::string after = objects();
+        for (int i = 0; i < 2; i++) {
+            application.app->sceneManager->undo();
+            expectLine();
+            EXPECT_EQ(objects(), before);
+            application.app->sceneManager->redo();
+            expectLine();
+            EXPECT_EQ(objects(), after);
+        }
+        application.app->sceneManager->clearObjects();
+    }
+}
+
 // On a machine without the font, undo must not give the title another one.
 TEST_F(TextObjects, KeepOutlinesWithoutTheirFont)
 {
