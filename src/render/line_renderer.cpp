@@ -379,7 +379,8 @@ Fragment TileRasterizer::makeFragment(Shape& shape, const Ray* rays, int count)
     static constexpr Vec2 pixelCorners[4] = {{-0.5, -0.5}, {0.5, -0.5}, {0.5, 0.5}, {-0.5, 0.5}};
     for (int corner = 0; corner < 4; corner++) {
         Vec2 there = weights;
-        shape.plane.weightsAt(place + pixelCorners[corner], there);
+        if (primitive.line < 0) // a line shows its edge alone, and nothing from around it
+            shape.plane.weightsAt(place + pixelCorners[corner], there);
         fragment.cornerU[corner] = there.x;
         fragment.cornerV[corner] = there.y;
     }

@@ -44,6 +44,7 @@ TEST(ScenePainter, AgreesWithTheSoftwarePath)
         material.setMap(map, name);
         material.flags |= flag;
     };
+    const auto ramp = [](double x, double y) { return ColorF{float(x), float(y), float(1 - x), 1}; };
     const struct {
         const char* name;
         double mean, most, sameAlpha;
@@ -115,10 +116,15 @@ TEST(ScenePainter, AgreesWithTheSoftwarePath)
          }},
         {"picture", 0.4, 3, 99.5,
          [&](RenderScene& s) {
-             addMap(s, "ramp", MaterialX::ColorMap, MaterialX::ColorMapFlag, false, [](double x, double y) {
-                 return ColorF{float(x), float(y), float(1 - x), 1};
-             });
+             addMap(s, "ramp", MaterialX::ColorMap, MaterialX::ColorMapFlag, false, ramp);
              s.add(PrimitivePlane, {160, 120, 0}, {}, "mapped", {-45, 0, 0});
+         }},
+        {"lines of a picture", 0.2, 2, 99.5,
+         [&](RenderScene& s) {
+             addMap(s, "ramp", MaterialX::ColorMap, MaterialX::ColorMapFlag, false, ramp);
+             s.findMaterial("mapped")->style = MaterialX::WIREFRAME;
+             s.findMaterial("mapped")->setLineWidth(4);
+             s.add(PrimitiveCube, {90, 90, 90}, {}, "mapped");
          }},
         {"clear picture", 0.4, 3, 97,
          [&](RenderScene& s) {
