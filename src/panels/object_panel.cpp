@@ -89,7 +89,7 @@ VolmoObjectPanel::VolmoObjectPanel(const qvRect& frame, qvWindow* parent)
     setContentWidth(panelWidth);
     for (const ObjectKind kind : everyObjectKind)
         m_groups[size_t(kind)] = std::make_unique<PaneGroup>(kind, this, paneX, paneY);
-    reloadCustomEdges();
+    fillBevelMenus();
     showObject(nullptr);
 }
 
@@ -201,8 +201,6 @@ void VolmoObjectPanel::onTimeChanged()
 
 void VolmoObjectPanel::fillBevelMenus()
 {
-    if (currentScene())
-        updateCustomBevels(*currentScene());
     for (const auto& group : m_groups)
         for (const int id : {int(OutsideBevel), int(HoleBevel)})
             if (auto* menu = group->controls.find<qvMenu>(id))
@@ -212,6 +210,8 @@ void VolmoObjectPanel::fillBevelMenus()
 void VolmoObjectPanel::reloadCustomEdges()
 {
     getApp()->prefs->rebuildUserEdgeStyles();
+    if (currentScene())
+        updateCustomBevels(*currentScene());
     fillBevelMenus();
 }
 

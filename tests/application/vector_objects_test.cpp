@@ -127,6 +127,9 @@ TEST_F(VectorObjects, TheUsersEdgesAreBevels)
     EXPECT_EQ(bevel->inputOutline()->contours[0].curves[0].pointCount(), 3);
 
     writeEdge("wave.ai", head + layer("Soft", "0 100 m\n20 50 l\n30 20 l\n0 0 l\nS\n"));
+    prefs.rebuildUserEdgeStyles();
+    VolmoObjectPanel({0, 0, 325, 500}, &window).refresh(0);
+    EXPECT_EQ(bevel->inputOutline()->contours[0].curves[0].pointCount(), 3) << "only the user asks for a new outline";
     panel.sendCommand(OutsideBevel, ReloadCustomEdges);
     EXPECT_EQ(bevel->inputOutline()->contours[0].curves[0].pointCount(), 4);
 }
