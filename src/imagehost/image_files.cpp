@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cmath>
 #include <csetjmp>
 #include <cstdlib>
 #include <cstring>
@@ -55,6 +56,15 @@ void expectSamples(FILE* file, const std::string& path, const Image& image, doub
         failDamaged(path);
 }
 constexpr double densest = 33000; // a blank page in PNG, one bit a pixel
+
+constexpr double inch = 0.0254; // metres
+
+// Files may hold any numbers; those that can't be meant, or written again, are left out.
+Resolution resolutionOf(double x, double y)
+{
+    const auto isSound = [](double value) { return value >= 1 && value <= 65535; };
+    return isSound(x) && isSound(y) ? Resolution{x, y} : Resolution{};
+}
 
 // ---- PNG
 
@@ -110,6 +120,8 @@ bool readPngHeader(PngFile& f, FILE* file, Image& image)
     int compression;
     if (png_get_iCCP(f.png, f.info, &name, &compression, &profile, &length))
         image.profile.assign(reinterpret_cast<char*>(profile), length);
+    image.resolution = resolutionOf(png_get_x_pixels_per_meter(f.png, f.info) * inch,
+                                    png_get_y_pixels_per_meter(f.png, f.info) * inch);
     return true;
 }
 
@@ -135,6 +147,9 @@ bool writePng(PngFile& f, FILE* file, const Image& image)
     if (!image.profile.empty())
         png_set_iCCP(f.png, f.info, "profile", PNG_COMPRESSION_TYPE_BASE,
                      reinterpret_cast<png_const_bytep>(image.profile.data()), png_uint_32(image.profile.size()));
+    if (image.resolution.x > 0)
+        png_set_pHYs(f.png, f.info, png_uint_32(lround(image.resolution.x / inch)),
+                     png_uint_32(lround(image.resolution.y / inch)), PNG_RESOLUTION_METER);
     png_write_info(f.png, f.info);
     png_set_swap(f.png);
     png_write_image(f.png, f.rows.data());
@@ -223,6 +238,11 @@ bool writeJpeg(JpegWriter& jpeg, FILE* file, const Image& image, std::vector<uin
     jpeg_set_defaults(&jpeg);
     jpeg_set_quality(&jpeg, 95, TRUE);
     jpeg.comp_info[0].h_samp_factor = jpeg.comp_info[0].v_samp_factor = 1; // colours as sharp as the rest
+    if (image.resolution.x > 0) {
+        jpeg.density_unit = 1; // inches
+        jpeg.X_density = UINT16(lround(image.resolution.x));
+        jpeg.Y_density = UINT16(lround(image.resolution.y));
+    }
     jpeg_start_compress(&jpeg, TRUE);
     if (!image.profile.empty())
         jpeg_write_icc_profile(&jpeg, reinterpret_cast<const JOCTET*>(image.profile.data()),
@@ -236,8 +256,11 @@ bool writeJpeg(JpegWriter& jpeg, FILE* file, const Image& image, std::vector<uin
     return true;
 }
 
-// How a camera was held: 1 upright, 2 to 8 turned or mirrored.
-int orientationOf(const JpegReader& jpeg)
+// What a camera has noted
+enum ExifTag { Orientation = 0x0112, ResolutionX = 0x011A, ResolutionY = 0x011B, ResolutionUnit = 0x0128 };
+
+// 0 when it isn't there
+double exifValue(const JpegReader& jpeg, ExifTag tag)
 {
     for (jpeg_saved_marker_ptr marker = jpeg.marker_list; marker; marker = marker->next) {
         const uint8_t* data = marker->data + 6;
@@ -251,14 +274,36 @@ int orientationOf(const JpegReader& jpeg)
             return value;
         };
         size_t table = number(4, 4);
-        for (size_t i = 0, count = number(table, 2); i < count; i++)
-            if (size_t entry = table + 2 + i * 12; number(entry, 2) == 0x0112)
-                return int(number(entry + 8, 2));
+        for (size_t i = 0, count = number(table, 2); i < count; i++) {
+            const size_t entry = table + 2 + i * 12;
+            if (number(entry, 2) != size_t(tag))
+                continue;
+            constexpr size_t fraction = 5;
+            if (number(entry + 2, 2) != fraction)
+                return double(number(entry + 8, 2));
+            const size_t place = number(entry + 8, 4), divisor = number(place + 4, 4);
+            return divisor ? double(number(place, 4)) / double(divisor) : 0;
+        }
     }
-    return 1;
+    return 0;
 }
 
-Image upright(const Image& image, int orientation)
+Resolution resolutionOf(const JpegReader& jpeg)
+{
+    enum { Inches = 1, Centimetres = 2 }; // Exif counts from 2
+    double x = jpeg.X_density, y = jpeg.Y_density;
+    int unit = jpeg.saw_JFIF_marker ? jpeg.density_unit : 0;
+    if (unit != Inches && unit != Centimetres) {
+        x = exifValue(jpeg, ResolutionX);
+        y = exifValue(jpeg, ResolutionY);
+        unit = exifValue(jpeg, ResolutionUnit) == 3 ? Centimetres : Inches;
+    }
+    const double scale = unit == Centimetres ? 100 * inch : 1;
+    return resolutionOf(x * scale, y * scale);
+}
+
+// `orientation` tells how a camera was held: 2 to 8 turned or mirrored.
+Image upright(const Image& image, long orientation)
 {
     if (orientation < 2 || orientation > 8)
         return image;
@@ -267,8 +312,10 @@ Image upright(const Image& image, int orientation)
     const bool backX = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
     const bool backY = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
     Image out = image;
-    if (swap)
+    if (swap) {
         std::swap(out.width, out.height);
+        std::swap(out.resolution.x, out.resolution.y);
+    }
     for (int plane = 0; plane < out.planes; plane++)
         for (int y = 0; y < out.height; y++)
             for (int x = 0; x < out.width; x++) {
@@ -353,8 +400,9 @@ Image loadJpeg(FILE* file, const std::string& path)
     JpegReader jpeg;
     if (!readJpegHeader(jpeg, file))
         fail(path, jpeg.errors.message);
-    const int orientation = orientationOf(jpeg); // the markers go with the last row
+    const long orientation = long(exifValue(jpeg, Orientation)); // the markers go with the last row
     Image image;
+    image.resolution = resolutionOf(jpeg);
     image.width = int(jpeg.output_width);
     image.height = int(jpeg.output_height);
     image.planes = jpeg.output_components;

@@ -36,7 +36,7 @@ Image withSamples(const Image& image, int depth, int maximum)
 {
     if (image.depth == depth && image.maximum == maximum)
         return image;
-    Image out = {image.width, image.height, image.planes, depth, maximum, {}, image.profile};
+    Image out = {image.width, image.height, image.planes, depth, maximum, {}, image.profile, image.resolution};
     out.allocate();
     for (size_t i = 0; i < out.samples(); i++)
         out.setSample(i, image.sample(i) * maximum / image.maximum);
@@ -76,7 +76,7 @@ Image withPlanes(const Image& image, int planes)
     if (image.planes == planes)
         return image;
     bool fromColour = image.planes >= 3, toColour = planes >= 3;
-    Image out = {image.width, image.height, planes, image.depth, image.maximum, {}, {}};
+    Image out = {image.width, image.height, planes, image.depth, image.maximum, {}, {}, image.resolution};
     if (fromColour == toColour)
         out.profile = image.profile; // else it is one for another kind of picture
     out.allocate();
@@ -123,6 +123,14 @@ static const Format& formatOf(const std::string& path)
         if (extension == format.extension)
             return format;
     fail(path, "unknown kind of picture; known are png, jpg, pgm, ppm, pam and fplanes");
+}
+
+std::string picturePatterns()
+{
+    std::string patterns;
+    for (const Format& format : formats)
+        patterns += (patterns.empty() ? "*." : ";*.") + std::string(format.extension);
+    return patterns;
 }
 
 void checkFormat(const std::string& path, int planes)

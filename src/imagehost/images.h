@@ -5,12 +5,17 @@
 #include <string>
 #include <vector>
 
+struct Resolution {
+    double x = 0, y = 0; // pixels an inch; 0 when the file doesn't tell
+};
+
 struct Image {
     int width = 0, height = 0, planes = 0;
     int depth = 8;              // bits of a sample; 32 are floats
     int maximum = 255;          // the sample of full value; 1 for floats
     std::vector<uint8_t> bytes; // plane after plane, rows from the top
     std::string profile;        // the colour profile, as it stands in the file
+    Resolution resolution;
 
     void allocate();
     int sampleBytes() const { return depth / 8; }
@@ -26,6 +31,7 @@ struct Image {
 // The extension decides the format: png, jpg, pgm, ppm, pam or fplanes.
 Image loadImage(const std::string& path);
 void saveImage(const Image&, const std::string& path);
+std::string picturePatterns(); // of all formats, for a file chooser: "*.png;*.jpg"
 // Fails when the format of `path` can't hold so many planes: better before the user's work than after it.
 void checkFormat(const std::string& path, int planes);
 

@@ -342,3 +342,26 @@ TEST_F(ImageHost, JpegFromACamera)
     EXPECT_EQ(run("--replay --new held.jpg out.jpg"), Done);
     EXPECT_NE(read("out.jpg").find("colours"), std::string::npos);
 }
+
+TEST_F(ImageHost, TheResolutionIsCarriedOver)
+{
+    using namespace std::string_literals;
+    write("in.pgm", "P5 2 2 255\nabcd");
+    ASSERT_EQ(run("--replay --new in.pgm plain.jpg"), Done);
+    const std::string plain = read("plain.jpg"), notes = "\xFF\xE1\0\x4A"
+                                                         "Exif\0\0MM\0*\0\0\0\x08\0\x03"
+                                                         "\x01\x12\0\x03\0\0\0\x01\0\x06\0\0" // lay on its side
+                                                         "\x01\x1A\0\x05\0\0\0\x01\0\0\0\x32"
+                                                         "\x01\x1B\0\x05\0\0\0\x01\0\0\0\x3A\0\0\0\0"
+                                                         "\0\0\0\x96\0\0\0\x01\0\0\x01\x2C\0\0\0\x01"s;
+    constexpr size_t head = 2, plainNotes = 18;
+    write("camera.jpg", plain.substr(0, head) + notes + plain.substr(head + plainNotes));
+    // 300 by 150 pixels an inch, as each format tells it
+    const std::string inPng = "pHYs\0\0\x2E\x23\0\0\x17\x12\x01"s, inJpeg = "JFIF\0\x01\x01\x01\x01\x2C\0\x96"s;
+    for (const std::string files :
+         {"camera.jpg a.png", "a.png b.png", "--depth 16 --planes 3 b.png c.jpg", "c.jpg d.jpg"}) {
+        ASSERT_EQ(run("--replay --new " + files), Done) << read("said");
+        const std::string out = read(files.substr(files.rfind(' ') + 1));
+        EXPECT_NE(out.find(out[0] == '\xFF' ? inJpeg : inPng), std::string::npos) << files;
+    }
+}
