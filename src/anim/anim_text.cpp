@@ -34,11 +34,8 @@ static int readAll(CommandIO& io, std::initializer_list<Vec3*> out)
 static int printAll(CommandIO& io, const char* keyword, std::initializer_list<Vec3> values)
 {
     std::string line = keyword;
-    for (const Vec3& v : values) {
-        char numbers[1000];
-        std::snprintf(numbers, sizeof numbers, " %f %f %f", v.x, v.y, v.z);
-        line += numbers;
-    }
+    for (const Vec3& v : values)
+        line += ' ' + exactNumbers(v);
     return io.print("%s\n", line.c_str());
 }
 

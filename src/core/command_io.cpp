@@ -1,5 +1,6 @@
 #include "core/command_io.h"
 
+#include <charconv>
 #include <climits>
 #include <cmath>
 #include <cstdarg>
@@ -111,6 +112,20 @@ std::string CommandEnabler::escaped(const char* text, size_t max)
 void CommandEnabler::escapeQuotes(char* text)
 {
     strcpy(text, escaped(text, 255).c_str());
+}
+
+std::string exactNumber(double value)
+{
+    char digits[400];
+    std::snprintf(digits, sizeof digits, "%f", value);
+    if (std::isfinite(value) && std::strtod(digits, nullptr) != value)
+        *std::to_chars(digits, digits + sizeof digits, value).ptr = 0;
+    return digits;
+}
+
+std::string exactNumbers(const Vec3& v)
+{
+    return exactNumber(v.x) + ' ' + exactNumber(v.y) + ' ' + exactNumber(v.z);
 }
 
 // ---- CommandIO

@@ -80,6 +80,11 @@ int endBlock(CommandIO& io, CommandEnabler& object);
 extern char commandMessage[264];
 char* getCommandError(char* out); // copies it; answers the end of the copy
 
+// A number that reading gives back as it was, where "%f" would round it: with six decimals if they suffice, else with
+// as many digits as it takes. For what moves cloth, which answers to the smallest change.
+std::string exactNumber(double value);
+std::string exactNumbers(const Vec3& v); // three, with blanks between them
+
 // The stream of command text.
 class CommandIO
 {

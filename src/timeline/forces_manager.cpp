@@ -91,10 +91,10 @@ void VolmoForcesManager::setWindSpeedPreset(int preset, int lastFrame, double fr
 
 int VolmoForcesManager::write(CommandIO& io)
 {
-    io.print("WindSpeed %f\n", windSpeed);
-    io.print("WindDirAngle %f\n", windDirAngle);
-    io.print("WindDirElevation %f\n", windDirElevation);
-    io.print("Gravity %f\n", gravity);
+    io.print("WindSpeed %s\n", exactNumber(windSpeed).c_str());
+    io.print("WindDirAngle %s\n", exactNumber(windDirAngle).c_str());
+    io.print("WindDirElevation %s\n", exactNumber(windDirElevation).c_str());
+    io.print("Gravity %s\n", exactNumber(gravity).c_str());
     io.print("WindGeneratorSeed %u\n", windGeneratorSeed); // before the preset, which makes the gusts anew
     return io.print("CurrentWindSpeedPreset %d\n", currentWindSpeedPreset);
 }

@@ -21,12 +21,13 @@ TEST(Forces, GustsComeBackFromTheirSeed)
     expectGusts();
     EXPECT_EQ(forces.windSpeedAt(-1), forces.windSpeed);
 
+    forces.gravity = 29 / 3.0; // as the slider leaves it
     const std::string saved = textOf(forces);
     forces.gravity = 3;
     forces.setWindSpeedPreset(1, 300, 30);
     EXPECT_EQ(forces.windSpeedAt(60), forces.windSpeed);
     EXPECT_EQ(readInto(forces, saved), "");
-    EXPECT_EQ(forces.gravity, 9.8);
+    EXPECT_EQ(forces.gravity, 29 / 3.0);
     expectGusts();
 }
 

@@ -255,9 +255,13 @@ TEST(Flag, ComesBackFromAScene)
     scene.flag.setChange(0x1800);
     Array<SceneMember*> objects;
     objects.append(&scene.flag);
-    (new AnimTrack(&scene, "Object Track"))->setAssociatedObjects(objects);
-    scene.turn(30);
-    const Array<PackedVertex> cloth = scene.clothAt(10);
+    AnimTrack& track = *new AnimTrack(&scene, "Object Track");
+    track.setAssociatedObjects(objects);
+    scene.turn(100 / 3.0);
+    const int pose = track.insertSegment(objects, Array<SceneMember*>(), PoseSegment, 0, 100);
+    track.segment(pose)->elements[0].tweak.turn = {10 / 7.0, 0, 1e-7};
+    track.markModified(-1);
+    const Array<PackedVertex> cloth = scene.clothAt(90);
 
     SceneX loaded;
     EXPECT_EQ(readInto(loaded, textOf(scene) + "end SceneX"), "");
@@ -272,8 +276,8 @@ TEST(Flag, ComesBackFromAScene)
     EXPECT_EQ(flag.partOf(&cap, 9), 2);
     EXPECT_STREQ(cap.materialRef(0, true)->name(), "gold");
     EXPECT_EQ(cap.smoothnessRender, 7);
-    showFrame(&loaded, 10);
-    EXPECT_LT(difference(loaded.findObject("Flag.1|Flag")->geometry(FinalQuality)->vertices, cloth), 1e-3);
+    showFrame(&loaded, 90);
+    EXPECT_TRUE(loaded.findObject("Flag.1|Flag")->geometry(FinalQuality)->vertices.equals(cloth));
 }
 
 TEST(Flag, IsCopiedAndHiddenAsAWhole)
