@@ -75,6 +75,25 @@ TEST(Animation, PoseArrangesItsObjects)
 }
 
 // Objects start one after the other, each on an arch.
+TEST(Animation, TwoLinesHaveRoomInEachDistribution)
+{
+    for (int type = AnimPoseSettings::HorizontalLine; type <= AnimPoseSettings::Square; type++) {
+        Row row(10);
+        for (int i = 0; i < 10; i++)
+            row.at(i).setTranslation({i % 5 * 100.0, i / 5 * -120.0, 0});
+        row.track.setAssociatedObjects(Array<SceneMember*>());
+        row.track.setAssociatedObjects(row.objects);
+        AnimPoseSettings& settings = row.pose(0, 9).settings;
+        settings.distributeType = type;
+        settings.distributeParam1 = type <= AnimPoseSettings::VerticalLine; // one line, or as wide as high
+        settings.distributeParam2 = 0;
+        settings.distributeParam2b = 360;
+        row.track.evaluateAt(0);
+        for (int i = 1; i < 10; i++)
+            EXPECT_GT(length(row.at(i).translation() - row.at(i - 1).translation()), 90) << type << " " << i;
+    }
+}
+
 TEST(Animation, TransitionCascades)
 {
     Row row;
@@ -185,6 +204,92 @@ TEST(Animation, ActionsFitBetweenThePoses)
         const Vec3 ahead = row.matrix(1).axis(2);
         row.track.evaluateAt(14.51);
         expectNear(ahead, unit(row.at(1).translation() - place), 0.01);
+    }
+}
+
+// However the way leads, whichever side looks ahead, and whether it overshoots: from moment to moment an object turns
+// only a little, and its top stays up where nothing else is asked for.
+TEST(Animation, ObjectsFollowTheirWayWithoutAFlip)
+{
+    using Action = AnimPathAction;
+    const Vec3 ways[] = {{0, 0, 1}, {0, 0, -1}, {1, 0, 0}, {-1, 0, 0}, {0, 1, 0}, unit(Vec3(-2, 1, 2))};
+    for (int type : {Action::Follow2D, Action::Follow3D})
+        for (int face = Action::Front; face <= Action::Right; face++)
+            for (const Vec3& way : ways)
+                for (float overshoot : {0.f, 60.f}) {
+                    Row row(1);
+                    row.pose(0, 9);
+                    AnimPose& moved = row.pose(50, 59);
+                    moved.settings.moveDistance = 400;
+                    moved.settings.moveDirectionVector = way;
+                    AnimTransition& transition = row.transition(10, 49);
+                    transition.path.bowAmount = 40;
+                    transition.path.endOvershoot = overshoot;
+                    transition.action.actionType = type;
+                    transition.action.faceValue = face;
+                    transition.action.amount2 = 100;
+                    const bool staysUp =
+                        face <= Action::Back || (type == Action::Follow3D && face >= Action::Left && !way.y);
+                    double farthest = 0, lowest = 1;
+                    Matrix4 before = row.matrix(0);
+                    for (double frame = 9; frame <= 50; frame += 0.05) {
+                        row.track.evaluateAt(frame);
+                        const Matrix4 now = row.matrix(0);
+                        for (int axis : {0, 1, 2})
+                            farthest = std::max(farthest, length(now.axis(axis) - before.axis(axis)));
+                        lowest = std::min(lowest, now.axis(1).y);
+                        before = now;
+                    }
+                    SCOPED_TRACE(std::to_string(type) + " side " + std::to_string(face) + " to " +
+                                 std::to_string(way.x) + " " + std::to_string(way.y) + " " + std::to_string(way.z));
+                    EXPECT_LT(farthest, 0.2);
+                    EXPECT_TRUE(!staysUp || lowest > -0.01) << lowest;
+                }
+}
+
+TEST(Animation, ObjectsFaceTheCameraUpright)
+{
+    Row row;
+    row.pose(0, 9);
+    row.pose(20, 29);
+    row.transition(10, 19).action.actionType = AnimPathAction::FaceCamera;
+    CameraX* camera = new CameraX(&row.scene, "view");
+    camera->setMode(Camera::TRANSFORM);
+    for (int degrees = 0; degrees < 360; degrees += 15) {
+        const double angle = degrees * M_PI / 180;
+        camera->transform().setTranslation({1000 * std::sin(angle), 364, 1000 * std::cos(angle)});
+        row.track.evaluateAt(14.5);
+        EXPECT_GT(row.matrix(1).axis(1).y, 0.9) << degrees;
+        EXPECT_GT(dot(row.matrix(1).axis(2), unit(camera->transform().translation())), 0.99) << degrees;
+    }
+}
+
+// An object passes its place once, by that part of the way, and comes back.
+TEST(Animation, PathsOvershootOnce)
+{
+    const struct {
+        float start, end;
+        int turns;
+    } cases[] = {{0, 0, 0}, {0, 30, 1}, {0, 100, 1}, {30, 0, 1}, {100, 360, 2}};
+    for (const auto& c : cases) {
+        Way row;
+        row.way.path.startOvershoot = c.start;
+        row.way.path.endOvershoot = c.end;
+        double least = 0, most = 0, last = 0, step = 0;
+        int turns = 0;
+        for (double frame = 9; frame <= 20; frame += 0.01) {
+            row.track.evaluateAt(frame);
+            const double x = row.at(1).translation().x;
+            turns += (x - last) * step < 0;
+            step = std::abs(x - last) > 1e-9 ? x - last : step;
+            last = x;
+            least = std::min(least, x);
+            most = std::max(most, x);
+        }
+        SCOPED_TRACE(std::to_string(c.start) + " " + std::to_string(c.end));
+        EXPECT_EQ(turns, c.turns);
+        EXPECT_NEAR(least, -60 * c.start / 360, 0.1);
+        EXPECT_NEAR(most, 60 + 60 * c.end / 360, 0.1);
     }
 }
 
