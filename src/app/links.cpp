@@ -1,5 +1,6 @@
 #include "app/links.h"
 
+#include "anim/anim_globals.h"
 #include "anim/anim_host.h"
 #include "document/app.h"
 #include "timeline/forces_manager.h"
@@ -14,6 +15,7 @@
 #include "render/render_host.h"
 #include "render/texture.h"
 #include "scene/object.h"
+#include "scene/scene.h"
 
 static VolmoTrackManager* trackManager()
 {
@@ -54,10 +56,14 @@ struct RenderLinks : RenderHost {
 
 // Without a run, the answers of a program without managers
 struct AnimLinks : AnimHost {
-    static const VolmoForcesManager* forces() { return getApp() ? getApp()->forcesManager : nullptr; }
+    static VolmoForcesManager* forces() { return getApp() ? getApp()->forcesManager : nullptr; }
     double windSpeedAt(int frame) override
     {
-        return forces() ? forces()->windSpeedAt(frame) : AnimHost::windSpeedAt(0);
+        if (!forces())
+            return AnimHost::windSpeedAt(0);
+        if (const SceneX* scene = currentScene())
+            forces()->fitGusts(scene->animGlobals()->frameEnd(), scene->animGlobals()->framesPerSecond());
+        return forces()->windSpeedAt(frame);
     }
     double windDirAngle() override { return forces() ? forces()->windDirAngle : AnimHost::windDirAngle(); }
     double windDirElevation() override { return forces() ? forces()->windDirElevation : AnimHost::windDirElevation(); }

@@ -49,6 +49,8 @@ static void seedWind(unsigned seed)
 void VolmoForcesManager::setWindSpeedPreset(int preset, int lastFrame, double framesPerSecond)
 {
     currentWindSpeedPreset = preset;
+    m_lastFrame = lastFrame;
+    m_framesPerSecond = framesPerSecond;
     m_wind.clear();
     if (preset < firstGustyPreset || preset - firstGustyPreset >= int(std::size(gustyPresets)))
         return;
@@ -85,6 +87,12 @@ void VolmoForcesManager::setWindSpeedPreset(int preset, int lastFrame, double fr
         frame = end;
         m_wind.push_back({frame, speed});
     }
+}
+
+void VolmoForcesManager::fitGusts(int lastFrame, double framesPerSecond)
+{
+    if (hasGusts() && (lastFrame != m_lastFrame || framesPerSecond != m_framesPerSecond))
+        setWindSpeedPreset(currentWindSpeedPreset, lastFrame, framesPerSecond);
 }
 
 // ---- Text

@@ -1,7 +1,10 @@
 // Wind that blows in gusts: the same ones for the same seed, also after the scene was saved.
+#include "anim/anim_globals.h"
+#include "anim/anim_host.h"
 #include "application.h"
 #include "timeline/forces_manager.h"
 #include "member_text.h"
+#include "scene/scene.h"
 
 #include <gtest/gtest.h>
 
@@ -29,6 +32,17 @@ TEST(Forces, GustsComeBackFromTheirSeed)
     EXPECT_EQ(readInto(forces, saved), "");
     EXPECT_EQ(forces.gravity, 29 / 3.0);
     expectGusts();
+
+    // Another range and rate: a flag meets the same wind now and when the scene is opened again.
+    application.scene().animGlobals()->setFrameEnd(900);
+    application.scene().animGlobals()->setFramesPerSecond(24);
+    std::vector<double> now, then;
+    for (std::vector<double>* speeds : {&now, &then}) {
+        for (int frame = 0; frame <= 900; frame += 50)
+            speeds->push_back(animHost().windSpeedAt(frame));
+        readInto(forces, textOf(forces));
+    }
+    EXPECT_EQ(now, then);
 }
 
 TEST(Forces, TakeWhatAFileMayHold)
