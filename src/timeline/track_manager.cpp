@@ -16,6 +16,8 @@
 #include "timeline/track_row.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdio>
 #include <cstring>
 
 VolmoTrackManager& tracks()
@@ -60,7 +62,11 @@ void VolmoTrackManager::setCurrentTime(double frame)
 void VolmoTrackManager::secondsToTimecode(double seconds, char out[32], bool forceHours) const
 {
     const AnimGlobals& time = *currentScene()->animGlobals();
-    time.frameToTimecode(int(time.framesPerSecond() * seconds + 0.5), out, forceHours);
+    const int frame = int(std::lround(time.framesPerSecond() * seconds));
+    if (time.displayAsFrames())
+        std::snprintf(out, 32, "%d", frame);
+    else
+        time.frameToTimecode(frame, out, forceHours);
 }
 
 double VolmoTrackManager::timecodeToSeconds(const char* text) const

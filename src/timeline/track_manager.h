@@ -44,8 +44,8 @@ public:
     // ---- Time
     double currentFrame() const;
     void storeCurrentFrame(double frame);
-    void setCurrentTime(double frame); // and shows the scene at it
-    void secondsToTimecode(double seconds, char out[32], bool forceHours) const;
+    void setCurrentTime(double frame);                                           // and shows the scene at it
+    void secondsToTimecode(double seconds, char out[32], bool forceHours) const; // or a frame, as the scene shows time
     double timecodeToSeconds(const char* text) const;
     int lastAnimatedFrame() const; // at least the end of the scene's range
 

@@ -1,6 +1,8 @@
 // The Material Editor, as a user works with it.
 #include "panels/material_panel.h"
 
+#include "anim/anim_globals.h"
+
 #include "swatches/material_manager.h"
 #include "document/object_manager.h"
 #include "panel_undo.h"
@@ -216,4 +218,9 @@ TEST(MaterialPanel, DialogsSetLinesAndMovies)
     EXPECT_TRUE(movie.holdLastFrame);
     EXPECT_EQ(edit("type \"soon\"\nclick text:OK"), 1.005);
     EXPECT_EQ(edit("type \"2:00\"\nkey Enter"), 2);
+    EXPECT_LT(edit("type \"-1\"\nkey Enter"), 0); // the movie stands still
+    EXPECT_EQ(edit("type \"0\"\nkey Enter"), 0);  // and moves again
+    movie.startTime = 1.5;
+    editor.scene().animGlobals()->setDisplayAsFrames(true);
+    EXPECT_EQ(edit("expect \"45\" text id:3\nclick text:OK"), 1.5);
 }
