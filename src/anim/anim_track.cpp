@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <unordered_set>
 
 AnimTrack::AnimTrack(SceneX* scene, const char* name, int type)
     : SceneMember(scene, AnimTrackMember, name), trackType(type)
@@ -186,15 +187,28 @@ void AnimTrack::removeObject(const NamedRef& object)
             removeAssociatedObject(i);
 }
 
-bool AnimTrack::removeMissingObjects()
+AnimTrack::Damage AnimTrack::mendObjects()
 {
-    bool any = false;
+    Damage damage;
+    const auto keepFirst = [&](auto& list, auto name) {
+        std::unordered_set<const RegistryEntry*> found;
+        for (int i = 0; i < list.count(); i++)
+            if (const NamedRef& reference = list[i].*name; !found.insert(reference.entry()).second) {
+                if (const Object* object = memberAs<Object>(reference))
+                    damage.doubled = object;
+                list.removeRange(i--, 1);
+                markAll();
+            }
+    };
+    keepFirst(m_homes, &Home::object);
+    for (const auto& segment : segments)
+        keepFirst(segment->elements, &AnimElement::target);
     for (int i = m_homes.count() - 1; i >= 0; i--)
-        if (!associatedObject(i)) {
+        if (const SceneMember* object = associatedObject(i); !object || object->memberType() == GroupMember) {
             removeObject(m_homes[i].object);
-            any = true;
+            damage.hasEmptySlot = true;
         }
-    return any;
+    return damage;
 }
 
 void AnimTrack::cameraObjects(Array<SceneMember*>& out) const

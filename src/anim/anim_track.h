@@ -42,7 +42,12 @@ public:
     void removeAssociatedObject(int i);
     bool containsObject(const SceneMember* object) const; // among them
     void removeObject(const NamedRef& object);            // everywhere: from the segments, too
-    bool removeMissingObjects();                          // whether there were any
+    // In a damaged scene: one entry of each object stays, and none of a group or of what is missing.
+    struct Damage {
+        bool hasEmptySlot = false;
+        const SceneMember* doubled = nullptr;
+    };
+    Damage mendObjects();
     void cameraObjects(Array<SceneMember*>& out) const;
     void setCameraList(const Array<SceneMember*>& cameras);
 

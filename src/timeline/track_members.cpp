@@ -194,10 +194,10 @@ void VolmoTrackManager::checkTracksOnLoad()
     for (int i = 0; AnimTrack* track = trackAt(i); i++) {
         if (track->trackType != AnimTrack::ObjectTrack)
             continue;
-        if (track->removeMissingObjects()) // else another object that gets such a name would join
+        auto [hasEmptySlot, doubled] = track->mendObjects();
+        if (hasEmptySlot) // another object that gets such a name would join
             tellDamage("ERROR: Empty object slot in Animation Track '%s'.\r\rYour scene may become unstable.",
                        track->name());
-        const SceneMember* doubled = nullptr;
         Members objects;
         track->associatedObjects(objects);
         for (SceneMember* object : objects) {

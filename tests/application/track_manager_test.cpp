@@ -6,6 +6,7 @@
 #include "document/default_scene.h"
 #include "document/member_names.h"
 #include "document/object_manager.h"
+#include "member_text.h"
 #include "play.h"
 #include "scene/object.h"
 #include "scene/scene.h"
@@ -170,4 +171,12 @@ TEST_F(Tracks, AreMendedWhenASceneIsRead)
     EXPECT_EQ(damaged->associatedCount(), 1);
     ASSERT_TRUE(tracks.trackOfObject(&orphan));
     EXPECT_TRUE(tracks.isAnimated(&orphan));
+
+    new Group(&scene, "group");
+    const std::string entries = "object \"group\"\nobject \"" + std::string(object.name()) + "\"\nobject \"gone\"\n";
+    readInto(*damaged, entries + entries);
+    play([&] { tracks.checkTracksOnLoad(); },
+         "expect \"*Empty object slot in Animation Track 'damaged'*\" text active\nanswer OK\n"
+         "expect \"*Double-found object 'Primitive.1' in Animation Track 'damaged'*\" text active\nanswer OK");
+    EXPECT_EQ(damaged->associatedCount(), 1);
 }
