@@ -169,11 +169,13 @@ void VolmoTrackManager::selectAllSegmentsOfRow(int only)
 {
     deselectAllSegments(nullptr);
     for (int i = 0; Row* row = trackControlAt(i); i++) {
-        const bool on = only < 0 || i == only;
+        const bool on = (only < 0 || i == only) && !row->isLocked();
         row->setSelected(on);
         for (int k = 0; on && k < row->segmentControlCount(); k++)
             row->segmentControl(k)->setSelected(true);
     }
+    if (SegmentControl* first = firstSelectedSegmentControl(nullptr, nullptr))
+        first->setCurrent(true);
     refreshTracks(nullptr);
 }
 

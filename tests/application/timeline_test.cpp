@@ -424,6 +424,12 @@ TEST_F(Timeline, RowsAreSelectedInRanges)
         tracks.selectNextSegment(row, false);
         EXPECT_EQ(selection(), expected);
     }
+
+    timeline->trackControl(2)->track.lock = 0;
+    tracks.selectAllSegmentsOfRow(2);
+    EXPECT_EQ(selection(), "");
+    tracks.selectAllSegmentsOfRow(3); // the animation controls show the first one, and so change all
+    EXPECT_EQ(selection(), " 3:0* 3:1 3:2 3:3");
 }
 
 // ---- Presets
