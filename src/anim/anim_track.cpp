@@ -470,6 +470,10 @@ int AnimTrack::insertSegment(const Array<SceneMember*>& objects, const Array<Sce
     std::unique_ptr<AnimTrackSegment> made = makeSegment(kind);
     made->frameStart = first;
     made->length = std::max(last - first + 1, kind == PoseSegment ? 1 : 0);
+    if (segments.count()) { // else its objects would stand in another depth than at the other poses
+        made->versionMajor = segments[0]->versionMajor;
+        made->versionMinor = segments[0]->versionMinor;
+    }
     int i = 0;
     for (; i < segments.count(); i++) {
         const AnimTrackSegment& other = *segments[i];

@@ -146,7 +146,7 @@ void chooseTrackCommand(int item)
 void convertSelectedTrack()
 {
     VolmoTrackControl* row = tracks().trackControlAt(tracks().firstSelectedRowIndex(true));
-    if (!row || row->track.trackType != AnimTrack::ObjectTrack)
+    if (!row)
         return getApp()->showMessage("Please select an object track first.");
     if (alertBox(getApp()->frameManager->frameWindow,
                  "Are you sure you want to convert this track?\rThis cannot be undone.", "Yes", "Cancel") != 1)

@@ -502,12 +502,21 @@ TEST(SegmentPresets, ArePutIntoTheShownSegment)
 TEST(AnimationWindow, OldTracksAreConvertedFromThePanel)
 {
     AnimationWindow window;
-    AnimTrack& track = *window.scene().trackAt(0);
-    for (const auto& segment : track.segments)
-        segment->versionMajor = 3;
-    updatePanel(AnimationControlPanel);
-    play(click(ConvertTrack) + "answer Yes\n" + click(ResetPose));
-    EXPECT_FALSE(window.scene().trackAt(0)->isOldFormat());
+    VolmoTrackManager& tracks = *window.app->trackManager;
+    makeTrack("Camera Track", "P0-0", AnimTrack::CameraTrack);
+    for (int i : {0, 1}) {
+        VolmoTrackControl& row = *tracks.trackControlAt(i);
+        for (const auto& segment : row.track.segments)
+            segment->versionMajor = 3;
+        tracks.selectTrackRows(&row, false);
+        showTimelineFrame(120);
+        sendPanelCommand(TimelinePanel, TimelineAddPose);
+        for (const auto& segment : row.track.segments) // else letters would lie in another depth at the new pose
+            EXPECT_EQ(segment->versionMajor, 3);
+        play(click(ConvertTrack) + "answer Yes");
+        EXPECT_FALSE(row.track.isOldFormat());
+    }
+    play(click(ResetPose));
 }
 
 TEST(AnimationWindow, ControlsGoWithTheirTrack)
