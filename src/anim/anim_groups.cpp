@@ -61,8 +61,10 @@ Array<NamedRef> AnimTrackSegment::expand(const Array<SceneMember*>& members) con
             all.append(member->ref());
         else if (const int g = groupIndex(member->ref()); g >= 0)
             all.appendArray(groups[g].members);
-        else
-            collectObjects(static_cast<const Group&>(*member), all);
+        else if (const auto& group = static_cast<const Group&>(*member); group.childCount())
+            collectObjects(group, all);
+        else // it is another segment's
+            all.appendArray(track.groupMembers(member->ref()));
     }
     for (const NamedRef& target : all)
         if (elementIndex(target) >= 0 && out.indexOf(target) < 0)

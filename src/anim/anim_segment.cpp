@@ -225,6 +225,11 @@ void AnimTrackSegment::setInherited(const Array<SceneMember*>& members, bool on)
     }
 }
 
+static bool isSame(const AnimGroup* a, const AnimGroup* b)
+{
+    return a && b ? a->group == b->group && a->hard == b->hard : a == b;
+}
+
 bool AnimTrackSegment::inherit(const AnimTrackSegment& before)
 {
     bool changed = false;
@@ -249,8 +254,7 @@ bool AnimTrackSegment::inherit(const AnimTrackSegment& before)
             changed = true;
         }
         const AnimGroup* wanted = groupBefore[j] >= 0 ? &before.groups[groupBefore[j]] : nullptr;
-        const AnimGroup* held = groupOf(element.target);
-        if (wanted ? held && held->group == wanted->group && held->hard == wanted->hard : !held)
+        if (isSame(groupOf(element.target), wanted))
             continue;
         leaveGroup(element.target);
         if (wanted)
@@ -259,6 +263,17 @@ bool AnimTrackSegment::inherit(const AnimTrackSegment& before)
     }
     modified |= changed;
     return changed;
+}
+
+void AnimTrackSegment::keepOwn(const AnimTrackSegment* before)
+{
+    const Array<int> own = groupNumbers(), others = before ? before->groupNumbers() : Array<int>();
+    const auto groupAt = [](const AnimTrackSegment& segment, int g) { return g < 0 ? nullptr : &segment.groups[g]; };
+    for (int i = 0; i < elements.count(); i++) {
+        const int j = before ? before->elementIndex(elements[i].target, i) : -1;
+        elements[i].inherited &= j >= 0 && elements[i].animated == before->elements[j].animated &&
+                                 isSame(groupAt(*this, own[i]), groupAt(*before, others[j]));
+    }
 }
 
 // ---- Settings

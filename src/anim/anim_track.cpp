@@ -71,9 +71,6 @@ void AnimTrack::copyFrom(AnimTrack& other)
         for (const AnimElement& element : source->elements)
             copy.elements[copy.elements.addOne()].target = scene()->reference(element.target.name());
         copy.takeAll(ObjectTrack, *source);
-        if (source->segmentKind() == TransitionSegment)
-            static_cast<AnimTransition&>(copy).launchOrder =
-                boundIn(*scene(), static_cast<AnimTransition&>(*source).launchOrder);
     }
     separateGroups();
     dropUnusedGroups();
@@ -417,6 +414,14 @@ void AnimTrack::tidyGroups()
     dropUnusedGroups();
 }
 
+Array<NamedRef> AnimTrack::groupMembers(const NamedRef& sceneGroup) const
+{
+    for (const auto& segment : segments)
+        if (const int g = segment->groupIndex(sceneGroup); g >= 0)
+            return segment->groups[g].members;
+    return Array<NamedRef>();
+}
+
 // ---- Segments
 
 std::unique_ptr<AnimTrackSegment> AnimTrack::makeSegment(int kind)
@@ -525,6 +530,15 @@ void AnimTrack::propagateSegments(int from)
     for (int i = std::max(from, 0) + 1; i < segments.count(); i++)
         if (!segments[i]->inherit(*segments[i - 1]))
             break;
+}
+
+void AnimTrack::renewInherited(int i)
+{
+    for (AnimElement& element : segments[i]->elements)
+        element.inherited = true;
+    for (int k : {i, i + 1})
+        if (AnimTrackSegment* s = segment(k))
+            s->keepOwn(segment(k - 1));
 }
 
 bool AnimTrack::isOldFormat() const

@@ -65,10 +65,12 @@ public:
     void deleteSegment(int i);
     void markModified(int i);         // it and the transitions beside it; -1: all marked
     void propagateSegments(int from); // hands inherited elements and groups on
+    void renewInherited(int i);       // of a copy: what is as in the segment before follows that
     void tidyGroups();                // drops groups without objects, and what is unused
     bool isOldFormat() const;         // that of version 3 and before
     bool hasPoseTweaks() const;
-    AnimPose* poseAt(double frame) const; // that holds it, else before it, else after it
+    Array<NamedRef> groupMembers(const NamedRef& sceneGroup) const; // in the first segment that has it
+    AnimPose* poseAt(double frame) const;                           // that holds it, else before it, else after it
     AnimPose* poseBeside(const AnimTrackSegment* segment, int step) const; // the next one before (-1) or after (1)
 
     // Evaluation. Before the first segment all is as at its beginning; the last pose holds for ever.

@@ -40,7 +40,6 @@ void AnimTransition::setVis(const AnimVis& other)
 void AnimTransition::resetSettings()
 {
     takeSettings(AnimTransition(track));
-    clearLaunchOrder();
     for (AnimElement& element : elements)
         element.reverseArch = false;
 }
@@ -56,6 +55,10 @@ void AnimTransition::takeSettings(const AnimTrackSegment& other)
     path = transition.path;
     action = transition.action;
     vis = transition.vis;
+    launchOrder.clear(); // objects of another track have no place in it
+    for (const NamedRef& target : transition.launchOrder)
+        if (const NamedRef own = track.scene()->reference(target.name()); elementIndex(own) >= 0)
+            launchOrder.append(own);
     modified = true;
 }
 

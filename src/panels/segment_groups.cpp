@@ -108,7 +108,7 @@ public:
     {
         for (int i = 0; i < m_scene.selectionCount(); i++)
             m_selection.append(m_scene.selectionAt(i));
-        VolmoObjectManager::expandGroups(m_objects, m_selection);
+        m_objects = tracks().objectsIn(m_selection);
     }
 
     void run(int item);
@@ -248,7 +248,7 @@ void Grouping::makeGroup(bool hard)
         }))
         return beep();
     tracks().recordUndo();
-    if (const AnimGroup* group = m_segment.groupObjects(&m_scene, name, m_selection, hard))
+    if (const AnimGroup* group = m_segment.groupObjects(&m_scene, name, m_objects, hard))
         end(one(group->groupObject()));
 }
 
@@ -293,14 +293,14 @@ void Grouping::run(int item)
         if (!hasSelection())
             return;
         tracks().recordUndo();
-        m_segment.makeIndependent(m_selection);
+        m_segment.makeIndependent(m_objects);
         return end(m_objects);
     case AnimationOff:
     case AnimationOn:
         if (!hasSelection())
             return;
         tracks().recordUndo();
-        m_segment.setAnimated(m_selection, item == AnimationOn);
+        m_segment.setAnimated(m_objects, item == AnimationOn);
         return end(m_selection);
     }
 }

@@ -78,8 +78,8 @@ static void moveSelectedObjects(int row)
     const Members selected = selection();
     if (!selected.count())
         return getApp()->showMessage("First select some objects, then use this command.");
-    Members objects, moving;
-    VolmoObjectManager::expandGroups(objects, selected);
+    const Members objects = tracks().objectsIn(selected);
+    Members moving;
     const AnimTrack* const target = row < 0 ? nullptr : tracks().trackAt(row);
     for (SceneMember* object : objects)
         if (!target || tracks().trackOfObject(object) != target)
@@ -236,8 +236,7 @@ void setStartingPositions()
 
 void reverseArchDirection()
 {
-    Members objects;
-    VolmoObjectManager::expandGroups(objects, selection());
+    const Members objects = tracks().objectsIn(selection());
     int i;
     VolmoTrackControl* const row = tracks().currentSegment(nullptr, &i);
     auto* const transition = row ? dynamic_cast<AnimTransition*>(row->track.segment(i)) : nullptr;

@@ -275,11 +275,13 @@ bool VolmoTrackManager::applyPresetTrack(Row& row, const AnimTrack& preset, bool
             isComplete = false;
             continue;
         }
-        AnimTrackSegment* made = row.track.segmentAtFrame(first);
+        int i;
+        AnimTrackSegment* made = row.track.segmentAtFrame(first, &i);
         if (!made)
             continue; // a transition without frames
         made->takeSettings(*source);
         made->takeElementSettings(*source);
+        made->groups.clear();
         for (const AnimGroup& group : source->groups) {
             Members members;
             for (const NamedRef& member : group.members)
@@ -287,6 +289,7 @@ bool VolmoTrackManager::applyPresetTrack(Row& row, const AnimTrack& preset, bool
                     members.append(object);
             made->groupObjects(&scene, group.group.name(), members, group.hard);
         }
+        row.track.renewInherited(i);
     }
     if (!isComplete)
         getApp()->showMessage("Some segments were skipped due to lack of space after scaling.");

@@ -111,10 +111,22 @@ AnimTrack* VolmoTrackManager::trackOfObject(SceneMember* member) const
     return nullptr;
 }
 
+VolmoTrackManager::Members VolmoTrackManager::objectsIn(const Members& members) const
+{
+    Members all = members, objects;
+    for (const SceneMember* member : members)
+        if (const auto* group = dynamic_cast<const Group*>(member); group && !group->childCount())
+            for (int i = 0; const AnimTrack* track = trackAt(i); i++)
+                for (const NamedRef& object : track->groupMembers(group->ref()))
+                    if (DAGNode* node = memberAs<DAGNode>(object))
+                        all.append(node);
+    VolmoObjectManager::expandGroups(objects, all);
+    return objects;
+}
+
 bool VolmoTrackManager::inSameTrack(const Members& members, SceneMember* member) const
 {
-    Members objects;
-    VolmoObjectManager::expandGroups(objects, members);
+    Members objects = objectsIn(members);
     if (member)
         objects.append(member);
     const AnimTrack* track = objects.count() ? trackOfObject(objects[0]) : nullptr;

@@ -53,6 +53,8 @@ public:
     void collectTracks(Members& out) const;
     AnimTrack* trackAt(int i) const;                     // null: none
     AnimTrack* trackOfObject(SceneMember* member) const; // of a part that of the whole; null: none
+    // Groups are replaced by their objects. One that is empty now stands for its members in the segment that has it.
+    Members objectsIn(const Members& members) const;
     bool inSameTrack(const Members& members, SceneMember* member) const;
     bool isAnimated(SceneMember* object) const; // its track has segments
     bool trackHasTextCharacter(const AnimTrack& track) const;

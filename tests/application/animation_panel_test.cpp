@@ -361,10 +361,10 @@ struct AnimationWindow : SetupWindow {
     ~AnimationWindow() { unsetenv("QV_EXTRA_PANELS"); }
 
     // One line for each element, group and member
-    std::string structure() const
+    std::string structure(int segment = 0) const
     {
         Array<String> lines;
-        scene().trackAt(0)->segment(0)->structureLines(lines);
+        scene().trackAt(0)->segment(segment)->structureLines(lines);
         std::string out;
         for (const String& line : lines)
             out += std::string(out.empty() ? "" : "|") + line.cStr();
@@ -439,6 +439,37 @@ TEST(SegmentGroups, CommandsChangeTheStructure)
         window.app->sceneManager->redo();
         EXPECT_EQ(withoutSelection(window.structure()), withoutSelection(before[i])) << "redone " << i;
     }
+}
+
+// Poses made by "Add Pose" follow the first one until they get groups of their own.
+TEST(SegmentGroups, ReachLaterPoses)
+{
+    AnimationWindow window;
+    VolmoTrackManager& tracks = *window.app->trackManager;
+    VolmoTrackControl& row = *tracks.trackControlAt(0);
+    for (int frame : {120, 200}) {
+        tracks.selectTrackRows(&row, false);
+        showTimelineFrame(frame);
+        sendPanelCommand(TimelinePanel, TimelineAddPose);
+    }
+    const auto show = [&](int segment) {
+        tracks.updateSegmentSelection(row.segmentControl(segment), true, false, true);
+    };
+    const auto groups = [&] {
+        std::string out;
+        for (int i = 0; i < row.track.segmentCount(); i += 2)
+            out += std::to_string(row.track.segment(i)->groups.count()) + " ";
+        return out;
+    };
+    window.scene().select(window.scene().objectAt(0));
+    show(0);
+    play(choose(Grouping, "Group Text By/Word"));
+    EXPECT_EQ(groups(), "3 3 3 3 ");
+    show(3); // the selected groups hold nothing there
+    play(choose(Grouping, "Group Text By/Text Block"));
+    EXPECT_EQ(groups(), "3 3 1 1 ");
+    play(choose(Grouping, "Animation Off"));
+    EXPECT_EQ(groups(), "3 3 1 1 ");
 }
 
 TEST(SegmentGroups, UnsuitableSelectionsAreRefused)

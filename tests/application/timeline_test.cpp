@@ -1,4 +1,5 @@
 // The rows of the timeline: segments, names and buttons, used with the mouse.
+#include "member_text.h"
 #include "play.h"
 #include "text_files.h"
 #include "timeline_rows.h"
@@ -469,6 +470,32 @@ TEST_F(Timeline, PresetsAreAppliedToOtherTracks)
         play([&] { tracks.loadAnimationPreset("Flight", folder); },
              *c.answer ? std::string("answer ") + c.answer + "\n" : "");
         EXPECT_EQ(text(row).substr(0, std::strlen(c.result)), c.result) << c.frame;
+    }
+}
+
+// Groups, settings of single objects and the order in which they start are those of the preset, pose by pose.
+TEST_F(Timeline, APresetComesBackToItsOwnTrack)
+{
+    VolmoTrackControl& row = addTrack("Row", "P0-9 T10-29 P30-39 T40-59 P60-69");
+    Array<SceneMember*> spheres;
+    for (int i = 0; i < 4; i++)
+        spheres.append(new ObjectP(&scene(), "Sphere"));
+    tracks.addObjectsToTrack(0, spheres, nullptr, true);
+    row.track.segment(0)->groupObjects(&scene(), "Word", spheres, true);
+    row.track.propagateSegments(0);
+    row.track.segment(2)->makeIndependent(spheres);
+    row.track.segment(2)->setAnimated(spheres, false);
+    row.track.propagateSegments(2);
+    auto& transition = static_cast<AnimTransition&>(*row.track.segment(1));
+    for (int i : {3, 1, 0, 2})
+        transition.launchOrder.append(spheres[i]->ref());
+
+    tracks.selectTrackRows(&row, false);
+    play([&] { tracks.saveAnimationPreset("Words", "Object Animations"); }, "answer Track\n");
+    const std::string before = textOf(row.track);
+    for (int round = 0; round < 2; round++) {
+        EXPECT_EQ(tracks.loadAnimationPreset("Words", "Object Animations", true), 0);
+        EXPECT_EQ(textOf(row.track), before);
     }
 }
 
