@@ -94,6 +94,25 @@ struct Known {
     std::variant<std::string*, int*, bool*> target;
 };
 
+// Whether a person can be asked, and looks at the screen alone. A script is for the plug-in.
+bool isDesktopStart()
+{
+    return !isatty(STDERR_FILENO) && plat::setting("QV_SCRIPT").empty() && plat::interactive();
+}
+
+// The start menu names no picture. Cancel ends the program.
+std::string askForPicture()
+{
+    plat::FileChooser chooser;
+    chooser.title = "3D Volumora";
+    chooser.prompt = "Choose the picture for your title.";
+    chooser.types = {{"Pictures", picturePatterns()}};
+    chooser.path = plat::fromLinux("."); // the home folder
+    if (!plat::chooseFile(chooser))
+        exit(Cancelled);
+    return plat::toLinux(chooser.path.c_str());
+}
+
 Options readOptions(int count, char** words)
 {
     Options o;
@@ -145,9 +164,10 @@ Options readOptions(int count, char** words)
         fputs(usage, stdout);
         exit(Done);
     }
-    if (optind == count || count - optind > 2)
+    const bool isMissing = optind == count;
+    if (count - optind > 2 || (isMissing && (o.replay || !isDesktopStart())))
         wrongUse("Give one picture, and at most one result.");
-    o.picture = words[optind];
+    o.picture = isMissing ? askForPicture() : words[optind];
     o.result = optind + 1 < count ? words[optind + 1] : "";
     run.playInfo = play >= 0 ? play : o.replay ? 0 : 1;
     if (o.depth && o.depth != 8 && o.depth != 16 && o.depth != 32)
@@ -352,11 +372,9 @@ ExitCode run(Options& options)
     return !sound ? Unsound : !kept ? WrongUse : !outcome.result ? Done : outcome.result == -128 ? Cancelled : Failed;
 }
 
-// A script is for the plug-in alone.
 void showComplaints(bool replay)
 {
-    if (complaints.empty() || replay || isatty(STDERR_FILENO) || !plat::setting("QV_SCRIPT").empty() ||
-        !plat::interactive())
+    if (complaints.empty() || replay || !isDesktopStart())
         return;
     std::string text;
     plat::fromUtf8(complaints, text);

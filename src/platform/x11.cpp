@@ -302,6 +302,7 @@ void X11Outlet::hide(OutletWindow window)
         m_menus.erase(menu);
         grabForMenu();
     }
+    XFlush(m_display); // it must go at once, also when the program now works for long
 }
 
 // An open menu takes all mouse input; presses outside it are told by their place.
