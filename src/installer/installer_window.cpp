@@ -68,8 +68,8 @@ OstrinUI::OstrinUI(const qvRect& frame, std::string productName, std::string pro
     const auto addButton = [&](int x, int y, int width, const char* text, int id) {
         m_page.push_back(std::make_unique<qvButton>(qvRect(x, y, x + width, y + 20), this, text, id));
     };
-    m_install = std::make_unique<qvButton>(qvRect(10, 380, 85, 400), this, "Install", Install, true);
-    m_cancel = std::make_unique<qvButton>(qvRect(110, 380, 185, 400), this, "Cancel", Cancel, true);
+    m_install = std::make_unique<qvButton>(qvRect(10, 380, 95, 400), this, "Install", Install, true);
+    m_cancel = std::make_unique<qvButton>(qvRect(110, 380, 195, 400), this, "Cancel", Cancel, true);
     addCaption({45, 75, 645, 95}, "WELCOME!");
     addCaption({45, 95, 645, 113}, ("Follow these 4 steps to install " + m_productName + ".").c_str());
     addCaption({45, 113, 645, 133}, "You must be logged in as an Administrator to install this software.");
