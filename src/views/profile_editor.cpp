@@ -315,11 +315,15 @@ void ProfileCurveEditor::dragBoundary()
     if (boundary < 0)
         return;
     const bool isBetween = before.start < fraction && fraction < after.end;
+    setFlag(PointValid, !isBetween);
     if (isBetween) {
-        if (list->checkBoundaryMove(boundary, fraction)) {
-            recordUndo();
-            list->moveBoundary(boundary, fraction, 0);
-        }
+        list->checkBoundaryMove(boundary, fraction); // or it stays
+        if (fraction == boundaryFraction && !m_undoRecorded)
+            return;
+    }
+    recordUndo(); // also for what the drag only shows: other styles get it, too
+    if (isBetween) {
+        list->moveBoundary(boundary, fraction, 0);
         boundaryFraction = fraction;
     } else if (fraction >= 0) { // it jumps there at the release
         dropMaterial = fraction > grabFraction ? after.material : before.material;
@@ -327,7 +331,6 @@ void ProfileCurveEditor::dragBoundary()
         dropMaterial = grabFraction < boundaryFraction ? after.material : before.material;
         list->dragBoundary = boundary;
     }
-    setFlag(PointValid, !isBetween);
     changed(*list);
 }
 
@@ -356,17 +359,10 @@ void ProfileCurveEditor::releaseBoundary(CurveIntervals& list)
         return changed(list);
     }
     if (dropMaterial == -2) // the list holds the result
-        return changed(list);
+        return boundaryFraction == grabFraction ? takeBack() : changed(list);
     const int boundary = list.boundaryAt(boundaryFraction);
-    if (fraction >= 0 && !list.checkBoundaryMove(boundary, fraction)) {
-        if (m_undoRecorded) {
-            SceneX& scene = *heldStyle()->scene();
-            undoLastStep(&scene);
-            scene.undoHistory().dropRedo();
-        }
-        return;
-    }
-    recordUndo();
+    if (fraction >= 0 && !list.checkBoundaryMove(boundary, fraction))
+        return takeBack();
     if (fraction >= 0) {
         list.moveBoundary(boundary, fraction, dropMaterial);
     } else {
@@ -397,6 +393,16 @@ void ProfileCurveEditor::recordUndo()
     if (!m_undoRecorded)
         getApp()->objectManager->recordStylesUndo();
     m_undoRecorded = true;
+}
+
+// The gesture leaves all styles as they were.
+void ProfileCurveEditor::takeBack()
+{
+    if (!m_undoRecorded)
+        return;
+    SceneX& scene = *heldStyle()->scene();
+    undoLastStep(&scene);
+    scene.undoHistory().dropRedo();
 }
 
 void ProfileCurveEditor::changed(const CurveIntervals& list)

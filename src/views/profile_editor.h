@@ -64,6 +64,7 @@ private:
     void releaseBoundary(CurveIntervals& list);
     void dropOnMarker(CurveIntervals* list);
     void recordUndo(); // once in a gesture
+    void takeBack();
     void changed(const CurveIntervals& list);
 
     using Shown = std::array<NamedRef, 3>; // the style and its two bevels

@@ -220,11 +220,94 @@ TEST_F(Preview, KeysWaitWhileTheMouseDrags)
     EXPECT_EQ(letter.transform().translation(), start);
 }
 
-TEST_F(Preview, BevelsOfAllSelectedLettersChange)
-{
+struct Bevels : Preview {
+    Bevels() { window.frames().showPanel(ProfilePanel); }
+
     VolmoProfilePanel& profile = window.panel<VolmoProfilePanel>(ProfilePanel);
     VolmoProfileViewer& view = profile.viewer();
-    window.frames().showPanel(ProfilePanel);
+
+    ObjectXStyle& style(int letter) { return *dynamic_cast<ObjectX&>(*scene.objectAt(letter)).style(); }
+    qvPoint pixelOf(double x, double y) const
+    {
+        const CameraX& shown = *scene.findCamera("profile_cam");
+        const qvRect area = view.clientRect();
+        const double perUnit = area.height() / shown.getOrthoWidth();
+        return qvPoint(int(area.centerX() + (x - shown.getTarget().x) * perUnit),
+                       int(area.centerY() - (y - shown.getTarget().y) * perUnit));
+    }
+    // Of the bevel on the left: a point on it, moved by that many pixels
+    std::string at(double fraction, int aside = 0)
+    {
+        Vec2 p;
+        style(0).perimProfile()->inputOutline()->contours[0].pointAt(fraction, p);
+        const qvPoint pixel = pixelOf(-33 - p.x, p.y);
+        return "class:VolmoProfileViewer " + std::to_string(pixel.x() - aside) + " " + std::to_string(pixel.y()) + "\n";
+    }
+};
+
+// Each letter has bands of its own until one is edited.
+TEST_F(Bevels, AnEditOfBandsIsOneStepForAllLetters)
+{
+    window.app->objectManager->makeStylesUnique();
+    const auto setBands = [&](int letter, std::initializer_list<double> boundaries) {
+        CurveIntervals& list = *style(letter).perimMaterialIntervals(0);
+        list.reset();
+        for (double boundary : boundaries)
+            list.split(boundary);
+    };
+    const auto bands = [&] { // their ends, in tenths
+        std::ostringstream out;
+        for (int letter : {0, 1}) {
+            for (const MaterialInterval& band : style(letter).perimMaterialIntervals(0)->intervals)
+                out << std::lround(band.end * 10) << " ";
+            out << (letter ? "" : "/ ");
+        }
+        return out.str();
+    };
+    setBands(0, {0.3, 0.6});
+    setBands(1, {0.9});
+    const std::string before = "3 6 10 / 9 10 ";
+    ASSERT_EQ(bands(), before);
+    play("click id:10428"); // no vertices to snap to
+
+    const struct {
+        const char* what;
+        std::string gesture, during, after;
+    } cases[] = {
+        {"a click on a boundary", "press " + at(0.3), before, before},
+        {"moved", "press " + at(0.3) + "move " + at(0.5), "5 6 10 / 5 6 10 ", "5 6 10 / 5 6 10 "},
+        {"far away at once", "press " + at(0.3) + "move " + at(0.3, 60), "3 6 10 / 3 6 10 ", "6 10 / 6 10 "},
+        {"beyond the next one at once", "press " + at(0.3) + "move " + at(0.8), "3 6 10 / 3 6 10 ", "6 8 10 / 6 8 10 "},
+        {"onto the next one", "press " + at(0.3) + "move " + at(0.5) + "move " + at(0.6), "5 6 10 / 5 6 10 ", before},
+    };
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.what);
+        clearUndoHistory(&scene);
+        play(test.gesture);
+        EXPECT_EQ(bands(), test.during);
+        play("release");
+        EXPECT_EQ(bands(), test.after);
+        EXPECT_EQ(window.undoSteps(), test.after != before);
+        if (window.undoSteps())
+            manager.undo();
+        EXPECT_EQ(bands(), before);
+    }
+
+    // A vertex holds a boundary until it is dragged away, and takes it back.
+    play("click id:10428");
+    const double vertex = profile.editor().perimeterVertices[0].fractions[1];
+    setBands(0, {vertex});
+    const std::string held = bands();
+    for (const std::string& way : {at(vertex, 1), at(vertex, 20) + "move " + at(vertex)}) {
+        clearUndoHistory(&scene);
+        play("press " + at(vertex) + "move " + way + "release");
+        EXPECT_EQ(bands(), held);
+        EXPECT_EQ(window.undoSteps(), 0);
+    }
+}
+
+TEST_F(Bevels, OfAllSelectedLettersChange)
+{
     const int selected = scene.selectionCount();
     play("click id:10429\nclick class:VolmoProfileViewer 5 5"); // the hand
     EXPECT_EQ(scene.selectionCount(), selected);
@@ -232,15 +315,8 @@ TEST_F(Preview, BevelsOfAllSelectedLettersChange)
     const auto ofLetters = [&](const auto& value) {
         std::string out;
         for (int i = 0; i < scene.objectCount(); i++)
-            out += std::to_string(value(*dynamic_cast<ObjectX&>(*scene.objectAt(i)).style()));
+            out += std::to_string(value(style(i)));
         return out;
-    };
-    const CameraX& shown = *scene.findCamera("profile_cam");
-    const qvRect area = view.clientRect();
-    const auto pixelOf = [&](double x, double y) {
-        const double perUnit = area.height() / shown.getOrthoWidth();
-        return qvPoint(int(area.centerX() + (x - shown.getTarget().x) * perUnit),
-                       int(area.centerY() - (y - shown.getTarget().y) * perUnit));
     };
 
     // On the upright side of the left bevel
