@@ -14,6 +14,8 @@
 #include "views/swatch_control.h"
 #include "views/view_ground.h"
 
+#include <utility>
+
 static constexpr int dockCount = 6, firstDockBadge = 10807;
 
 VolmoProfileViewer::VolmoProfileViewer(const qvRect& frame, qvWindow* parent, VolmoProfileToolbar& toolbar)
@@ -160,14 +162,17 @@ void VolmoProfileViewer::dragLeave(qvDragCtl&, const qvEvent&)
     refresh();
 }
 
-void VolmoProfileViewer::drop(qvDragCtl& source, const qvEvent&)
+void VolmoProfileViewer::drop(qvDragCtl& source, const qvEvent& event)
 {
-    const WindowWatch watch(*this);
-    if (m_lentDock >= 0)
-        setPaletteStyle(m_lentDock, static_cast<VolmoStyle*>(source.dragPayload())); // may ask the user
-    if (!watch)
-        return;
-    m_lentDock = -1;
+    if (const int dock = std::exchange(m_lentDock, -1); dock >= 0) {
+        const WindowWatch watch(*this);
+        auto* preset = static_cast<VolmoStyle*>(source.dragPayload());
+        setPaletteStyle(dock, preset); // may ask the user
+        if (!watch)
+            return;
+        if (paletteStyle(dock) != preset) // the user has refused
+            return dragLeave(source, event);
+    }
     finishEdit();
     m_toolbar.setTool(VolmoProfileToolbar::BandTool);
     refresh();

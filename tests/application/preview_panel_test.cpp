@@ -8,7 +8,9 @@
 #include "panels/profile_panel.h"
 #include "play.h"
 #include "render/scene_renderer.h"
+#include "scene/material.h"
 #include "setup_window.h"
+#include "swatches/material_manager.h"
 #include "views/swatch_control.h"
 
 struct Preview : testing::Test {
@@ -346,4 +348,32 @@ TEST_F(Bevels, OfAllSelectedLettersChange)
         EXPECT_FALSE(profile.editor().flags & ProfileEditorState::MaterialDrag);
     }
     EXPECT_FALSE(showsOutline);
+}
+
+// A material that no dock of the palette has goes there first, and the user may refuse that.
+TEST_F(Bevels, RefusedMaterialsAreNotDropped)
+{
+    window.frames().showPanel(PalettePanel);
+    window.app->objectManager->makeStylesUnique();
+    const std::string gold = (new MaterialX(&scene, "gold"))->name();
+    for (int letter : {0, 1}) // which then differ in the last slot
+        style(letter).setMaterial(0, gold.c_str(), true);
+    style(0).setMaterial(5, gold.c_str(), true);
+    window.app->objectManager->selectionChanged();
+    VolmoSwatchControl red({0, 0, 10, 10}, window.frames().frameWindow, 1, MaterialDrag, false, false, false, false);
+    red.setStyle(window.app->materialManager->addStyleFor(*new MaterialX(&scene, "red")), false);
+    qvEvent event;
+    event.point = pixelOf(-16.5, 0); // beside the front face
+    event.point.offset(0, 9);
+    clearUndoHistory(&scene);
+    for (const bool agrees : {false, true}) {
+        ASSERT_TRUE(view.dragEnter(red, event));
+        play([&] { view.drop(red, event); }, agrees ? "answer Yes" : "answer No");
+        for (int letter : {0, 1}) {
+            EXPECT_STREQ(style(letter).material(1, true)->name(), agrees ? "red" : "defaultMtl");
+            EXPECT_EQ(style(letter).frontMaterialIndex(), int(agrees));
+        }
+        EXPECT_EQ(window.undoSteps() > 0, agrees);
+        EXPECT_EQ(profile.toolbar().tool(), VolmoProfileToolbar::BandTool);
+    }
 }
