@@ -382,6 +382,7 @@ void VolmoObjectPanel::afterEdit(Edit edit)
         return;
     if (const auto* extruded = dynamic_cast<ObjectX*>(manager().currentObject()))
         refreshSwatchOfStyle(extruded->style());
+    manager().showStyleInProfilePanel(); // it may have another bevel
     for (const PanelId panel : {PalettePanel, ProfilePanel, AnimationControlPanel})
         updatePanel(panel);
     update(0);

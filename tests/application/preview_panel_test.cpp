@@ -377,3 +377,14 @@ TEST_F(Bevels, RefusedMaterialsAreNotDropped)
         EXPECT_EQ(profile.toolbar().tool(), VolmoProfileToolbar::BandTool);
     }
 }
+
+TEST_F(Bevels, AnotherOneFillsTheView)
+{
+    window.frames().showPanel(ObjectPanel);
+    const auto vertices = [&] { return profile.editor().perimeterVertices[0].fractions.count(); };
+    const double width = scene.findCamera("profile_cam")->getOrthoWidth();
+    const int before = vertices();
+    play("choose id:38 \"Pipes and Half Pipes/Half Pipe\"");
+    EXPECT_NE(vertices(), before);
+    EXPECT_NE(scene.findCamera("profile_cam")->getOrthoWidth(), width);
+}
