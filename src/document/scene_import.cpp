@@ -73,16 +73,23 @@ static bool hasCameraTrack(const SceneX& scene)
     return first && first->trackType == AnimTrack::CameraTrack;
 }
 
-static void importCameras(SceneX& source, SceneX& scene)
+// These and the next answer what is new in the scene. Cameras of the same name only take the other's settings.
+static Members importCameras(SceneX& source, SceneX& scene)
 {
+    Members made;
     if (hasCameraTrack(scene))
         scene.deleteMember(scene.trackAt(0));
-    for (SceneMember* camera : source.members(CameraMember))
-        copyMemberToScene(&scene, camera, CopyOverAcrossScenes);
+    for (SceneMember* camera : source.members(CameraMember)) {
+        const bool isNew = !scene.findCamera(camera->name());
+        SceneMember* copy = copyMemberToScene(&scene, camera, CopyOverAcrossScenes);
+        if (isNew)
+            made.append(copy);
+    }
     if (hasCameraTrack(source))
         getApp()
             ->trackManager->addTrack("Camera Track", Members(), AnimTrack::CameraTrack, true, false, false)
             ->copyFrom(*source.trackAt(0));
+    return made;
 }
 
 // Groups are not copied. So all objects first go to the root, with their homes, and at last into the group of the same
@@ -124,6 +131,8 @@ static Members importObjects(SceneX& source, SceneX& scene)
     for (const Import& import : imports)
         if (const Group* group = scene.findGroup(import.group.c_str()))
             import.object->setParent(group->ref());
+    made = withTheirTexts(made);
+    made.appendArray(madeTracks);
     return made;
 }
 
@@ -140,10 +149,15 @@ int VolmoSceneManager::importScene(const char* path, bool cameras, bool objects)
     SceneX& scene = *currentScene;
     tracks.rebuildTimelineKeepSelection(false);
     renameForImport(&source, &scene);
+    recordUndoTracks(scene, scene.members(CameraMember));
+    Members made;
     if (cameras)
-        importCameras(source, scene);
+        made = importCameras(source, scene);
     if (objects)
-        recordUndoCreated(withTheirTexts(importObjects(source, scene)));
+        made.appendArray(importObjects(source, scene));
+    addToLastStep(made);
+    if (!cameras && !made.count())
+        forgetLastStep(scene);
 
     checkSceneImages(&scene, true);
     tracks.rebuildTimelineRows();

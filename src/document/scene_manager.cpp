@@ -271,7 +271,7 @@ void VolmoSceneManager::refreshAfterUndo(int code)
     default:
         return;
     }
-    updatePanel(PreviewPanel, 1);
+    updatePanel(PreviewPanel, code == AnimTrackMember ? 0 : 1); // cameras may have come back, with their lenses
 }
 
 // ---- Offline camera. Whichever view is left first is kept for the way back.

@@ -281,6 +281,15 @@ void recordUndoTracks(SceneX& scene, const Array<SceneMember*>& others)
     recordStep(scene, withTracks(scene, others), UndoChanged, AnimTrackMember, true);
 }
 
+void addToLastStep(const Array<SceneMember*>& made)
+{
+    StepMembers concerned(UndoCreated);
+    concerned.add(made);
+    for (SceneMember* member : concerned.list)
+        if (UndoHistory& history = member->scene()->undoHistory(); history.current)
+            addAbsent(history.level(history.current - 1), member->number);
+}
+
 void recordUndoTextEdit(const Array<SceneMember*>& members, bool sharesProfiles)
 {
     recordStep(members, UndoTextEdited, TextBlockMember, sharesProfiles);
@@ -357,7 +366,7 @@ static void deleteLateMembers(SceneX& scene, const UndoLevel& step)
             scene.addToSelection(object, true);
         getApp()->objectManager->deleteSelectedObjects(scene);
     }
-    for (int type : {GroupMember, AnimTrackMember, TextBlockMember}) // a track takes its groups along
+    for (int type : {GroupMember, AnimTrackMember, TextBlockMember, CameraMember}) // a track takes its groups along
         for (SceneMember* member : lateMembers(scene, step, type))
             scene.deleteMember(member);
 }

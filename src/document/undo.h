@@ -28,6 +28,8 @@ void recordUndoChange(const Array<SceneMember*>& members, bool sharesProfiles);
 void recordUndoChangeOne(SceneMember* member, bool sharesProfiles);
 // All tracks of the scene, also when it has none yet, and what else changes with them.
 void recordUndoTracks(SceneX& scene, const Array<SceneMember*>& others);
+// What was made after a step was recorded, and is to go with it
+void addToLastStep(const Array<SceneMember*>& made);
 // The text block first, then all tracks of the scene, then the block's objects.
 void recordUndoTextEdit(const Array<SceneMember*>& members, bool sharesProfiles);
 void recordUndoRename(SceneX* scene, const char* oldName, const char* newName);

@@ -6,6 +6,7 @@
 #include "document/object_file.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
+#include "member_text.h"
 #include "play.h"
 #include "timeline_rows.h"
 #include "scene/image_file.h"
@@ -195,6 +196,57 @@ TEST_F(ObjectTransfer, SceneImportsKeepTheirPlaces)
         application.app->trackManager->setCurrentTime(20);
         EXPECT_EQ(places(first, false), there);
         expectOneStep(before);
+    }
+}
+
+TEST_F(ObjectTransfer, SceneImportsAreOneStep)
+{
+    VolmoTrackManager& tracks = *application.app->trackManager;
+    const auto fill = [&](const char* text, double lens, int lightTracks) { // with a camera that moves
+        typeText(text, textAttr("Liberation Sans", 100), true);
+        scene().cameraAt(0)->setLens(lens);
+        tracks.addTrack("Camera Track", Array<SceneMember*>(), AnimTrack::CameraTrack);
+        tracks.setCurrentTime(0);
+        for (int i = 0; i < lightTracks; i++)
+            tracks.addTrack("Light Track", Array<SceneMember*>(), AnimTrack::LightTrack);
+    };
+    fill("AB", 20, 1);
+    new CameraX(&scene(), "second");
+    qvFileSpec file(path("source.qvp").c_str());
+    ASSERT_EQ(manager.saveProject(file, false), 0);
+    ASSERT_EQ(manager.loadScene(nullptr, false, false, false, true), 0);
+    fill("C", 50, 0);
+
+    const auto state = [&] { // a summary, then all in full
+        std::ostringstream out;
+        out << scene().objectCount() << " objects, " << scene().trackCount() << " tracks, " << scene().cameraCount()
+            << " cameras, lens " << scene().cameraAt(0)->getLens() << "\n";
+        for (int type : {CameraMember, ObjectMember, TextBlockMember, AnimTrackMember})
+            for (SceneMember* member : scene().members(type))
+                out << textOf(*member);
+        return out.str();
+    };
+    const std::string before = state();
+    const struct {
+        bool cameras, objects;
+        const char* after;
+    } cases[] = {{true, false, "1 objects, 2 tracks, 4 cameras, lens 20\n"},
+                 {false, true, "3 objects, 4 tracks, 3 cameras, lens 50\n"},
+                 {true, true, "3 objects, 4 tracks, 4 cameras, lens 20\n"}};
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.after);
+        clearUndoHistory(&scene());
+        ASSERT_EQ(manager.importScene(file.path(), test.cameras, test.objects), 0);
+        const std::string after = state();
+        EXPECT_TRUE(after.starts_with(test.after)) << after.substr(0, after.find('\n'));
+        EXPECT_EQ(application.undoSteps(), 1);
+        for (int round = 0; round < 2; round++) {
+            manager.undo();
+            EXPECT_EQ(state(), before);
+            manager.redo();
+            EXPECT_EQ(state(), after);
+        }
+        manager.undo();
     }
 }
 
