@@ -227,14 +227,12 @@ void QuorvaneApp::showMessage(const char* text, bool askAfter)
 {
     if (sceneManager && !sceneManager->quietMode)
         attentionBox(text);
-    if (askAfter)
+    if (askAfter && modeFlag)
         askSaveScene();
 }
 
 bool QuorvaneApp::askSaveScene()
 {
-    if (!modeFlag)
-        return true;
     int undoCount, redoCount;
     getUndoRedoCounts(currentScene(), undoCount, redoCount);
     if (!undoCount && !redoCount)
@@ -242,7 +240,7 @@ bool QuorvaneApp::askSaveScene()
     const int answer =
         alertBox(frameManager->frameWindow, "Would you like to save the current scene?", "Yes", "No", "Cancel", 3);
     if (answer == 1)
-        return !sceneManager->saveProject(currentFile, false);
+        return !sceneManager->saveProject(currentFile, !modeFlag);
     return answer == 2;
 }
 

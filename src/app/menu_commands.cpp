@@ -25,16 +25,14 @@ static VolmoRenderWindow* asRenderWindow(const QuorvaneApp& app, qvWindow* windo
 
 static void openRecentProject(QuorvaneApp& app, int i)
 {
-    const FilePath path = app.prefs->recentProject(i);
-    if (!app.askSaveScene())
-        return;
-    app.sceneManager->savePrefs();
-    if (!AFile(path).openRead()) {
+    const FilePath path = app.prefs->recentProject(i); // saving changes the list
+    if (AFile(path).openRead()) {
+        attentionBox((std::string("Unable to open:\r") + path.text()).c_str());
+        app.prefs->removeRecentProject(i);
+    } else if (app.askSaveScene()) {
+        app.sceneManager->savePrefs();
         app.openScene(path);
-        return;
     }
-    attentionBox((std::string("Unable to open:\r") + path.text()).c_str());
-    app.prefs->removeRecentProject(i);
 }
 
 static void closeRenderWindow(QuorvaneApp& app)
@@ -117,7 +115,7 @@ void QuorvaneApp::onCommand(int id)
     case PreferencesCommand:
         return sceneManager->showPreferences();
     case QuitCommand:
-        if (askSaveScene()) {
+        if (!modeFlag || askSaveScene()) {
             sceneManager->savePrefs();
             endModal();
         }

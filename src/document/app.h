@@ -58,7 +58,7 @@ public:
     SpareObject* spareObject = nullptr;
     VolmoForcesManager* forcesManager = nullptr;
 
-    const bool modeFlag;         // clear in the filter: there is no project to ask about, the host keeps the scene
+    const bool modeFlag;         // clear in the filter: the host keeps the scene
     bool mayWriteRecord = false; // the scene may replace the one that the host keeps
     qvFileSpec currentFile;      // of the scene; empty for a new one
 
@@ -74,8 +74,8 @@ public:
     int openScene(const char* path);
 
     // ---- Messages and dialogs
-    void showMessage(const char* text, bool askAfter = false); // with askAfter, askSaveScene() follows
-    bool askSaveScene();                     // false: cancelled. In the filter always true, without asking
+    void showMessage(const char* text, bool askAfter = false); // askAfter: then askSaveScene(), but not in the filter
+    bool askSaveScene();                     // before an edited scene gives way to another one. False: cancelled
     int runStartupDialog(const char* title); // 0 with a scene, else -1. Null: the name of the product
     void showAbout();
     void showHelp();

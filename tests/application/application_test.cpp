@@ -1,6 +1,7 @@
 // The application without its window: what its menus do, what it remembers, and the frame that the image host gets.
 #include "anim/anim_globals.h"
 #include "document/menu_commands.h"
+#include "document/object_manager.h"
 #include "document/prefs.h"
 #include "document/ui_strings.h"
 #include "application.h"
@@ -113,6 +114,31 @@ TEST_F(Application, MenusOpenAndSaveProjects)
     choose(FirstRecentCommand + 1, "answer ok");
     EXPECT_STREQ(app.currentFile.name(), "one.qvp");
     EXPECT_TRUE(application.scene().findObject("ball"));
+}
+
+TEST_F(Application, AsksBeforeAnEditedSceneGoes)
+{
+    const auto file = [&](const char* name) { return "answer file=" + (application.folder / name).string() + " ok\n"; };
+    addBall("ball");
+    choose(SaveSceneAsCommand, file("one"));
+    const auto edit = [&] { app.objectManager->createPrimitive(nullptr, true); };
+    edit();
+    const std::string asked = "expect \"*Would you like to save*\" last box";
+    for (const int item : {int(NewSceneCommand), int(OpenSceneCommand), int(FirstRecentCommand)}) {
+        choose(item, "answer Cancel\n" + asked);
+        choose(item, "answer Yes\nanswer cancel"); // without a name it isn't saved
+        EXPECT_EQ(application.scene().objectCount(), 2);
+    }
+    choose(FirstRecentCommand, "answer Yes\n" + file("two")); // which now comes before it in the list
+    EXPECT_STREQ(app.currentFile.name(), "one.qvp");
+    EXPECT_EQ(application.scene().objectCount(), 1);
+    choose(FirstRecentCommand + 1, "");
+    EXPECT_EQ(application.scene().objectCount(), 2);
+
+    edit();
+    application.app->sceneManager->undo(); // it could be done again
+    choose(NewSceneCommand, "answer No\n" + asked);
+    EXPECT_EQ(application.scene().objectCount(), 0);
 }
 
 // Its panels ask the managers, which may be gone soon.

@@ -294,10 +294,11 @@ TEST(SetupWindow, HasKeys)
         while (window.undoSteps())
             manager.undo();
     }
+    clearUndoHistory(&scene);
     for (const auto& [key, title] :
          {std::pair("ctrl+t", "*Center Text Block*"), {"ctrl+f", "*Illustrator*"}, {"ctrl+o", "*Scene file*"}})
         play(std::string("key ") + key + "\nexpect \"" + title + "\" text active\nclick text:Cancel");
     EXPECT_EQ(state(), nothing);
-    play("key ctrl+n");
+    play("key ctrl+d\nkey ctrl+n\nanswer No"); // to the question whether to save
     EXPECT_EQ(window.scene().objectCount(), 0);
 }
