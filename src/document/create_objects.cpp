@@ -44,6 +44,7 @@ int VolmoObjectManager::createPrimitive(SceneX* scene, bool interactive)
         solid.setRelatedKey(newRelatedKeyName(&owner).cStr());
         solid.setPrimitiveType(PrimitiveSphere);
         solid.setPrimVal1(50);
+        solid.setOrigName(""); // it comes from no file
         return solid;
     });
 }
