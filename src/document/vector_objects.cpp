@@ -176,14 +176,14 @@ int VolmoObjectManager::importIllustrator(const char* path, const qvFileSpec::Il
         for (const auto& record : records) {
             ObjectX* object = builder.makeObject(record);
             const PackedObjDB* mesh = object->geometry(PreviewQuality);
-            if (options.asLayerCycle || (mesh && mesh->polygonCount() > 0))
-                made.objects.append(object);
-            else
+            const bool isEmpty = options.asLayerCycle ? !hasContour(record) : !mesh || !mesh->polygonCount();
+            if (isEmpty) {
                 builder.dropObject(*object);
-            if (options.asLayerCycle) {
-                showLayersInTurn(*object, records);
-                break;
+                continue;
             }
+            made.objects.append(object);
+            if (options.asLayerCycle)
+                break;
         }
     }
     if (!made.objects.count()) {
@@ -191,6 +191,10 @@ int VolmoObjectManager::importIllustrator(const char* path, const qvFileSpec::Il
         return -1;
     }
     takeNewObjects(made);
+    if (options.asLayerCycle) { // from now on: it was centred by a layer that isn't empty
+        showLayersInTurn(static_cast<ObjectX&>(*made.objects[0]), records);
+        selectionChanged();
+    }
     return 0;
 }
 
@@ -245,18 +249,34 @@ static int replaceOutline(ObjectX& object, const char* path)
     return 0;
 }
 
+// The layer shown or, when it is empty before or now, the first that isn't. -1: there is none
+static int comparableLayer(const Records& records, ProfileM& sequence)
+{
+    const int count = std::min(int(records.size()), sequence.subProfileCount());
+    const auto isComparable = [&](int i) {
+        Profile* before = sequence.subProfile(i);
+        return before && before->inputOutline()->contours.count() && hasContour(records[size_t(i)]);
+    };
+    if (const int shown = sequence.currentIndex(); shown >= 0 && shown < count && isComparable(shown))
+        return shown;
+    for (int i = 0; i < count; i++)
+        if (isComparable(i))
+            return i;
+    return -1;
+}
+
 int readLayerCycle(ProfileM& sequence, const char* path, bool sameFile, const RecordUndo& record)
 {
     AIParser reader(*sequence.scene());
     reader.setFileName(path);
     reader.parse(true);
     const Records& records = reader.results();
-    if (records.empty() || !hasContour(records[0])) {
+    if (std::none_of(records.begin(), records.end(), hasContour)) {
         attentionBox(noPathsMessage);
         return LayerNotFound;
     }
-    const size_t shown = size_t(std::max(sequence.currentIndex(), 0));
-    keepPlace(records, *records[shown < records.size() ? shown : 0].profile, sequence.bounds(), sameFile);
+    if (const int i = comparableLayer(records, sequence); i >= 0)
+        keepPlace(records, *records[size_t(i)].profile, sequence.subProfile(i)->bounds(), sameFile);
     record();
     sequence.clearSubProfiles();
     for (const auto& layer : records)

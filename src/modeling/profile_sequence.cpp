@@ -141,10 +141,15 @@ int ProfileM::currentIndex()
     }
 }
 
+Profile* ProfileM::subProfile(int i) const
+{
+    return memberAs<OutlineProfile>(m_profiles[i]);
+}
+
 Profile* ProfileM::currentSubProfile()
 {
     const int i = currentIndex();
-    return i < 0 ? nullptr : memberAs<OutlineProfile>(m_profiles[i]);
+    return i < 0 ? nullptr : subProfile(i);
 }
 
 const char* ProfileM::currentFileName()

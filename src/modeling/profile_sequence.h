@@ -37,9 +37,10 @@ public:
     void appendSubProfileByName(const char* name); // the member may come later
     void clearSubProfiles();
     int subProfileCount() const { return m_profiles.count(); }
-    int currentIndex();            // -1: nothing is shown
-    Profile* currentSubProfile();  // null: nothing is shown
-    const char* currentFileName(); // null when there is none
+    Profile* subProfile(int i) const; // null for one that is missing
+    int currentIndex();               // -1: nothing is shown
+    Profile* currentSubProfile();     // null: nothing is shown
+    const char* currentFileName();    // null when there is none
     void setCurrentFileName(const char* path);
 
     int startFrame() const { return m_startFrame; }

@@ -212,3 +212,24 @@ TEST_F(VectorObjects, LayerCycleAndFailures)
     undoLastStep(&scene);
     EXPECT_EQ(cycle->subProfileCount(), 2);
 }
+
+TEST_F(VectorObjects, LayerCyclesMayBeginWithAnEmptyLayer)
+{
+    const std::string guides = layer("Guides", "300 300 m\n400 300 l\nn\n");
+    write("cycle.ai", guides + layer("Red", square));
+    play([&] { EXPECT_EQ(manager.openIllustratorFile(true, 1, false, nullptr), 0); }, answer("cycle.ai"));
+    ASSERT_EQ(scene.objectCount(), 1);
+    EXPECT_EQ(object().style()->partMask(), ObjectXStyle::AllParts);
+    auto& cycle = dynamic_cast<ProfileM&>(*object().profile());
+    const auto expect = [&](int layers) {
+        EXPECT_EQ(cycle.subProfileCount(), layers);
+        EXPECT_TRUE(cycle.subProfile(0));
+        test.app->trackManager->setCurrentTime(1); // shows the second one
+        EXPECT_EQ(place(), "-50..50 -50..50");
+        test.app->trackManager->setCurrentTime(0);
+    };
+    expect(2);
+    write("cycle.ai", guides + layer("Red", square) + layer("Wide", wide));
+    EXPECT_EQ(manager.reloadSourceFiles(), 0);
+    expect(3);
+}
