@@ -11,6 +11,7 @@
 #include "formats/illustrator_reader.h"
 
 #include "formats/illustrator_text.h"
+#include "formats/names_in_file.h"
 #include "modeling/outline_profiles.h"
 #include "platform/encoding.h"
 #include "scene/scene.h"
@@ -45,7 +46,10 @@ bool AIParser::parse(bool layersAsObjects, const char* layerName, bool singlePro
     for (std::string_view line; text.readLine(line) && line != "%%PageTrailer";)
         if (!readComment(line))
             readOperator(line);
+    NamesInFile layers;
     for (ProfileRecord& record : m_results) {
+        if (const String& layer = record.profile->layerName(); !layer.isEmpty())
+            record.profile->setLayerName(layers.free(layer.cStr()).c_str());
         record.profile->snapBevelEnds();
         record.profile->finishOutline();
     }

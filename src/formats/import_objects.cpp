@@ -156,17 +156,6 @@ ObjectImport::ObjectImport(const char* path, int format, DAGNode& parent, Member
 {
 }
 
-// A reload finds the object by this name: no two of a file have the same.
-std::string ObjectImport::nameInFile(const std::string& name)
-{
-    std::string own = name;
-    for (int i = 1; !m_names.insert(own).second; i++) {
-        const std::string ending = "." + std::to_string(i);
-        own = name.substr(0, 255 - ending.size()) + ending;
-    }
-    return own;
-}
-
 ObjectP* ObjectImport::add(const ImportedObject& imported, PackedObjDB&& mesh)
 {
     if (imported.convexFaces)
@@ -176,7 +165,7 @@ ObjectP* ObjectImport::add(const ImportedObject& imported, PackedObjDB&& mesh)
     const std::string name = memberName(imported.name);
     auto* object = new ObjectP(&scene, name.c_str());
     m_created.append(object);
-    object->setOrigName(nameInFile(name).c_str());
+    object->setOrigName(m_names.free(name).c_str());
     object->setRelatedKey(m_relatedKey.cStr());
     object->setModelPath(m_path);
     object->setFileType(m_format);

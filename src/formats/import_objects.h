@@ -5,12 +5,12 @@
 #include "core/packed_mesh.h"
 #include "core/text.h"
 #include "formats/model_formats.h"
+#include "formats/names_in_file.h"
 #include "scene/transform.h"
 
 #include <string>
 #include <string_view>
 #include <unordered_map>
-#include <unordered_set>
 
 class MaterialX;
 class ObjectP;
@@ -88,14 +88,12 @@ public:
     SceneX& scene;
 
 private:
-    std::string nameInFile(const std::string& name);
-
     const char* m_path;
     int m_format;
     DAGNode& m_parent;
     Members& m_created;
     String m_relatedKey;
-    std::unordered_set<std::string> m_names;                      // that objects have in the file
+    NamesInFile m_names;                                          // of the objects
     std::unordered_map<std::string, std::string> m_materialNames; // in the scene, by those in the file
 };
 

@@ -233,3 +233,14 @@ TEST_F(VectorObjects, LayerCyclesMayBeginWithAnEmptyLayer)
     EXPECT_EQ(manager.reloadSourceFiles(), 0);
     expect(3);
 }
+
+TEST_F(VectorObjects, LayersOfOneNameKeepTheirShapes)
+{
+    write("twins.ai", layer("Red", square) + layer("Red", wide));
+    ASSERT_EQ(manager.importIllustrator(test.path("twins.ai").c_str(), {.asLayers = true}, false), 0);
+    ASSERT_EQ(scene.objectCount(), 2);
+    const std::string places[] = {place(0), place(1)};
+    EXPECT_EQ(manager.reloadSourceFiles(), 0);
+    for (int i : {0, 1})
+        EXPECT_EQ(place(i), places[i]);
+}
