@@ -69,15 +69,16 @@ static int reloadModel(ObjectP& model, const char* path, ModelSource& source, co
     return 0;
 }
 
-// Nothing when the object has no file, or the user doesn't find it
+// Nothing when the object has no file; CommandCancelled when the user doesn't find it
 static std::optional<int> reload(Object& object, ModelSource& source, const RecordUndo& record)
 {
     constexpr const char* outlinePrompt = "Please locate Adobe Illustrator\xAE file: ";
     if (auto* model = dynamic_cast<ObjectP*>(&object)) {
         std::string path = model->modelPath.text();
-        if (model->primitiveType() != PrimitiveCustom || path.empty() ||
-            !findFile(path, "Please locate the file: ", qvFileSpec::AllFiles))
+        if (model->primitiveType() != PrimitiveCustom || path.empty())
             return {};
+        if (!findFile(path, "Please locate the file: ", qvFileSpec::AllFiles))
+            return CommandCancelled;
         return reloadModel(*model, path.c_str(), source, record);
     }
     auto* extruded = dynamic_cast<ObjectX*>(&object);
@@ -89,8 +90,10 @@ static std::optional<int> reload(Object& object, ModelSource& source, const Reco
         path = sequence->currentFileName();
     else if (drawn && !drawn->layerName().isEmpty())
         path = drawn->fileName().text();
-    if (path.empty() || !findFile(path, outlinePrompt, qvFileSpec::IllustratorFiles))
+    if (path.empty())
         return {};
+    if (!findFile(path, outlinePrompt, qvFileSpec::IllustratorFiles))
+        return CommandCancelled;
     return sequence ? readLayerCycle(*sequence, path.c_str(), true, record)
                     : reloadOutline(*extruded, path.c_str(), record);
 }
@@ -116,15 +119,17 @@ int VolmoObjectManager::reloadSourceFiles()
         isRecorded = true;
     };
     ModelSource source;
-    bool anyReloaded = false;
+    bool anyReloaded = false, isCancelled = false;
     int failure = 0;
     for (Object* object : objects)
-        if (const std::optional<int> result = reload(*object, source, record)) {
+        if (const std::optional<int> result = reload(*object, source, record); result == CommandCancelled) {
+            isCancelled = true;
+        } else if (result) {
             anyReloaded = true;
             failure = *result ? *result : failure;
         }
     if (!anyReloaded)
-        return WrongKindOfObject;
+        return isCancelled ? CommandCancelled : WrongKindOfObject;
     updatePanel(ObjectPanel);
     selectionChanged();
     return failure;

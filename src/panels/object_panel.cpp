@@ -343,7 +343,8 @@ void VolmoObjectPanel::renameObject()
 void VolmoObjectPanel::reloadObjects()
 {
     const bool isModel = dynamic_cast<ObjectP*>(manager().currentObject());
-    if (manager().reloadSourceFiles())
+    const int result = manager().reloadSourceFiles();
+    if (result && result != CommandCancelled && result != LayerNotFound) // which the user knows
         attentionBox(isModel ? "Unable to reload the selected object(s)."
                              : "You can only \"Reload\" object(s) that have been created with the \"Open as Layers\" "
                                "option turned on.",

@@ -204,9 +204,11 @@ TEST_F(VectorObjects, LayerCycleAndFailures)
     write("moved.ai", layer("Red", wide));
     std::filesystem::remove(test.folder / "logo.ai");
     const auto reload = [&](int result) { return [&, result] { EXPECT_EQ(manager.reloadSourceFiles(), result); }; };
-    play(reload(WrongKindOfObject),
+    play(reload(CommandCancelled),
          "expect \"*Please locate Adobe Illustrator* file: logo.ai*\" text active\nanswer cancel");
     EXPECT_EQ(cycle->subProfileCount(), 2);
+    constexpr int reloadButton = 13;
+    play([&] { panel.sendCommand(reloadButton); }, "answer cancel\nexpect \"*Please locate*\" last box");
     play(reload(0), answer("moved.ai"));
     EXPECT_EQ(cycle->subProfileCount(), 1);
     undoLastStep(&scene);
