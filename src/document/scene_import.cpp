@@ -160,6 +160,7 @@ int VolmoSceneManager::importScene(const char* path, bool cameras, bool objects)
         forgetLastStep(scene);
 
     checkSceneImages(&scene, true);
+    tracks.clearTimelineRows(false); // a new camera track has come with its row
     tracks.rebuildTimelineRows();
     app.objectManager->refreshAllTextBlocks();
     tracks.addTracksForOrphanObjects();

@@ -199,57 +199,6 @@ TEST_F(ObjectTransfer, SceneImportsKeepTheirPlaces)
     }
 }
 
-TEST_F(ObjectTransfer, SceneImportsAreOneStep)
-{
-    VolmoTrackManager& tracks = *application.app->trackManager;
-    const auto fill = [&](const char* text, double lens, int lightTracks) { // with a camera that moves
-        typeText(text, textAttr("Liberation Sans", 100), true);
-        scene().cameraAt(0)->setLens(lens);
-        tracks.addTrack("Camera Track", Array<SceneMember*>(), AnimTrack::CameraTrack);
-        tracks.setCurrentTime(0);
-        for (int i = 0; i < lightTracks; i++)
-            tracks.addTrack("Light Track", Array<SceneMember*>(), AnimTrack::LightTrack);
-    };
-    fill("AB", 20, 1);
-    new CameraX(&scene(), "second");
-    qvFileSpec file(path("source.qvp").c_str());
-    ASSERT_EQ(manager.saveProject(file, false), 0);
-    ASSERT_EQ(manager.loadScene(nullptr, false, false, false, true), 0);
-    fill("C", 50, 0);
-
-    const auto state = [&] { // a summary, then all in full
-        std::ostringstream out;
-        out << scene().objectCount() << " objects, " << scene().trackCount() << " tracks, " << scene().cameraCount()
-            << " cameras, lens " << scene().cameraAt(0)->getLens() << "\n";
-        for (int type : {CameraMember, ObjectMember, TextBlockMember, AnimTrackMember})
-            for (SceneMember* member : scene().members(type))
-                out << textOf(*member);
-        return out.str();
-    };
-    const std::string before = state();
-    const struct {
-        bool cameras, objects;
-        const char* after;
-    } cases[] = {{true, false, "1 objects, 2 tracks, 4 cameras, lens 20\n"},
-                 {false, true, "3 objects, 4 tracks, 3 cameras, lens 50\n"},
-                 {true, true, "3 objects, 4 tracks, 4 cameras, lens 20\n"}};
-    for (const auto& test : cases) {
-        SCOPED_TRACE(test.after);
-        clearUndoHistory(&scene());
-        ASSERT_EQ(manager.importScene(file.path(), test.cameras, test.objects), 0);
-        const std::string after = state();
-        EXPECT_TRUE(after.starts_with(test.after)) << after.substr(0, after.find('\n'));
-        EXPECT_EQ(application.undoSteps(), 1);
-        for (int round = 0; round < 2; round++) {
-            manager.undo();
-            EXPECT_EQ(state(), before);
-            manager.redo();
-            EXPECT_EQ(state(), after);
-        }
-        manager.undo();
-    }
-}
-
 // With their poses, what was moved by hand there, and groups of their own
 TEST(TrackCopies, MoveAsTheirSources)
 {
@@ -282,4 +231,61 @@ TEST(TrackCopies, MoveAsTheirSources)
     tracks.setCurrentTime(60);
     EXPECT_STREQ(scene.objectAt(0)->parent()->name(), "together");
     EXPECT_NE(scene.objectAt(2)->parent(), scene.objectAt(0)->parent());
+}
+
+TEST(SceneImports, AreOneStep)
+{
+    TimelineRows window;
+    VolmoTrackManager& tracks = window.tracks;
+    VolmoSceneManager& manager = *window.app->sceneManager;
+    const auto fill = [&](const char* text, double lens, int lightTracks) { // with a camera that moves
+        typeText(text, textAttr("Liberation Sans", 100), true);
+        window.scene().cameraAt(0)->setLens(lens);
+        tracks.addTrack("Camera Track", Array<SceneMember*>(), AnimTrack::CameraTrack);
+        tracks.setCurrentTime(0);
+        for (int i = 0; i < lightTracks; i++)
+            tracks.addTrack("Light Track", Array<SceneMember*>(), AnimTrack::LightTrack);
+    };
+    fill("AB", 20, 1);
+    new CameraX(&window.scene(), "second");
+    qvFileSpec file(window.path("source.qvp").c_str());
+    ASSERT_EQ(manager.saveProject(file, false), 0);
+    ASSERT_EQ(manager.loadScene(nullptr, false, false, false, true), 0);
+    fill("C", 50, 0);
+
+    const auto state = [&] { // a summary, then all in full
+        const SceneX& scene = window.scene();
+        int rows = 0;
+        while (tracks.trackControlAt(rows))
+            rows++;
+        std::ostringstream out;
+        out << scene.objectCount() << " objects, " << rows << " rows, " << scene.cameraCount() << " cameras, lens "
+            << scene.cameraAt(0)->getLens() << "\n";
+        for (int type : {CameraMember, ObjectMember, TextBlockMember, AnimTrackMember})
+            for (SceneMember* member : scene.members(type))
+                out << textOf(*member);
+        return out.str();
+    };
+    const std::string before = state();
+    const struct {
+        bool cameras, objects;
+        const char* after;
+    } cases[] = {{true, false, "1 objects, 2 rows, 4 cameras, lens 20\n"},
+                 {false, true, "3 objects, 4 rows, 3 cameras, lens 50\n"},
+                 {true, true, "3 objects, 4 rows, 4 cameras, lens 20\n"}};
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.after);
+        clearUndoHistory(&window.scene());
+        ASSERT_EQ(manager.importScene(file.path(), test.cameras, test.objects), 0);
+        const std::string after = state();
+        EXPECT_TRUE(after.starts_with(test.after)) << after.substr(0, after.find('\n'));
+        EXPECT_EQ(window.undoSteps(), 1);
+        for (int round = 0; round < 2; round++) {
+            manager.undo();
+            EXPECT_EQ(state(), before);
+            manager.redo();
+            EXPECT_EQ(state(), after);
+        }
+        manager.undo();
+    }
 }
