@@ -83,6 +83,13 @@ struct Level {
     }
     int count() const { return int(menu->items.size()); }
     const Item& item(int i) const { return menu->items[size_t(i)]; }
+    int checkedItem() const
+    {
+        int i = count() - 1;
+        while (i >= 0 && !(item(i).flags & MF_CHECKED))
+            --i;
+        return i;
+    }
     int itemAt(POINT at) const
     {
         for (int i = 0; i < count(); ++i)
@@ -224,9 +231,8 @@ private:
         if (above < at.y && at.y + level.height > screen.bottom && above - level.height >= screen.top)
             at.y = above - level.height;
         at = {std::max(at.x, screen.left), std::max(std::min(at.y, screen.bottom - level.height), screen.top)};
-        for (int i = 0; level.scrolls && i < level.count(); ++i)
-            if (level.item(i).flags & MF_CHECKED)
-                level.scrollBy(level.tops[size_t(i)] - (level.viewBottom() - level.viewTop()) / 2 - level.scroll);
+        if (const int i = level.checkedItem(); level.scrolls && i != kNone)
+            level.scrollBy(level.tops[size_t(i)] - (level.viewBottom() - level.viewTop()) / 2);
 
         level.window = CreateWindowEx(0, "#menu", "", WS_POPUP, at.x, at.y, level.width, level.height, m_owner, nullptr,
                                       nullptr, nullptr);
@@ -385,7 +391,9 @@ private:
         case VK_UP:
         case VK_DOWN: {
             int step = code == VK_UP ? -1 : 1, count = level.count();
-            int item = level.selected == kNone && step < 0 ? count : level.selected;
+            int item = level.selected, checked = level.scrolls ? level.checkedItem() : kNone;
+            if (item == kNone) // begins with the checked one, which can be seen
+                item = checked != kNone ? checked - step : step < 0 ? count : kNone;
             for (int tries = 0; tries < count; ++tries) {
                 item = (item + step + count) % count;
                 if (level.item(item).can(false)) {
@@ -440,7 +448,7 @@ private:
         } else {
             Selection font(context, menuFont());
             RECT text = inner;
-            if (item.flags & MF_CHECKED)
+            if (item.flags & MF_CHECKED && !item.submenu) // its owner marks it
                 DrawText(context, " \x95", 2, &text, DT_SINGLELINE);
             text.left += kTextLeft;
             DrawText(context, item.text.data(), int(item.text.size()), &text, DT_SINGLELINE);

@@ -251,19 +251,21 @@ bool qvMenu::onKeyDown(qvEvent& event)
 
 static const int textLeft = 31, markLeft = 2; // in line with the submenus, which the system draws
 
-HMENU qvMenu::makePopup(const std::vector<Item>& items) const
+HMENU qvMenu::makePopup(const std::vector<Item>& items, int chosen) const
 {
     const HMENU menu = CreatePopupMenu();
-    for (size_t i = 0; i < items.size(); i++) {
-        const Item& item = items[i];
+    for (int i = 0; i < int(items.size()); i++) {
+        const Item& item = items[size_t(i)];
+        const UINT checked = i == chosen ? UINT(MF_CHECKED) : 0;
         if (item.submenu) {
-            const bool marked = m_marksSubmenu && m_choice.index == int(i) && m_choice.inner >= 0;
-            AppendMenu(menu, MF_POPUP, reinterpret_cast<UINT_PTR>(makePopup(item.submenu->m_items)),
-                       ((marked ? "> " : "   ") + item.text).c_str());
+            const int inner = checked ? m_choice.inner : -1;
+            AppendMenu(menu, MF_POPUP | checked, reinterpret_cast<UINT_PTR>(makePopup(item.submenu->m_items, inner)),
+                       ((m_marksSubmenu && inner >= 0 ? "> " : "   ") + item.text).c_str());
         } else if (item.text.empty())
             AppendMenu(menu, MF_SEPARATOR, 0, nullptr);
         else
-            AppendMenu(menu, MF_OWNERDRAW | (item.enabled ? 0u : UINT(MF_GRAYED)), UINT(item.id), item.text.c_str());
+            AppendMenu(menu, MF_OWNERDRAW | checked | (item.enabled ? 0u : UINT(MF_GRAYED)), UINT(item.id),
+                       item.text.c_str());
     }
     return menu;
 }
@@ -285,7 +287,8 @@ bool qvMenu::onMouseDown(qvEvent&)
     if (watch) {
         POINT corner{1, clientRect().bottom()};
         ClientToScreen(handle(), &corner);
-        const std::unique_ptr<std::remove_pointer_t<HMENU>, BOOL (*)(HMENU)> popup(makePopup(m_items), DestroyMenu);
+        const std::unique_ptr<std::remove_pointer_t<HMENU>, BOOL (*)(HMENU)> popup(makePopup(m_items, m_choice.index),
+                                                                                   DestroyMenu);
         id = TrackPopupMenu(popup.get(), TPM_RETURNCMD, corner.x, corner.y, 0, handle(), nullptr);
     }
     if (!watch)

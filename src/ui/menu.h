@@ -107,7 +107,7 @@ private:
     Place& choiceOf(const Place& place); // that of the group in which a place lies
     void select(const Place& place);
 
-    HMENU makePopup(const std::vector<Item>& items) const;
+    HMENU makePopup(const std::vector<Item>& items, int chosen) const; // a long one opens at the chosen item
     void drawArrows(qvDevice& device, bool pressed) const;
     std::string caption() const;
 

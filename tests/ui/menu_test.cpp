@@ -98,6 +98,24 @@ TEST_F(Menu, KeepsTheKeyboardAfterAChoiceWhenAsked)
     EXPECT_EQ(dialog.take(), "2 11 ");
 }
 
+// With hundreds of fonts the chosen one isn't far, nor are its neighbours.
+TEST_F(Menu, OpensAtTheChosenItem)
+{
+    for (int i = 100; i < 400; i++)
+        menu.addItem(("Font " + std::to_string(i)).c_str(), i);
+    qvMenuItems& family = menu.addSubmenu("Family");
+    for (int i = 400; i < 500; i++)
+        family.addItem(("Style " + std::to_string(i)).c_str(), i);
+    menu.selectItemById(300);
+    play("click id:1\nexpect \"*Font 299 |  \xE2\x80\xA2 | Font 300 | Font 301*\" text top:\nkey Down\nkey Down\nkey "
+         "Enter");
+    EXPECT_EQ(dialog.take(), "301 ");
+    menu.selectItemById(450);
+    play("click id:1\nexpect \"*Font 399 | > Family\" text top:\nkey Down\nkey Right\n"
+         "expect \"*Style 449 |  \xE2\x80\xA2 | Style 450 | Style 451*\" text top:\nkey Up\nkey Enter");
+    EXPECT_EQ(dialog.take(), "449 ");
+}
+
 TEST_F(Menu, HasASecondGroupWithItsOwnChoice)
 {
     menu.addItem("Small", 21);
