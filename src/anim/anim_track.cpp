@@ -525,20 +525,32 @@ void AnimTrack::markModified(int i)
     }
 }
 
+// What starts together in a transition is arranged by the pose behind it as by the pose before.
+const AnimTrackSegment* AnimTrack::inheritedBy(int i) const
+{
+    const bool isPose = segments[i]->segmentKind() == PoseSegment;
+    do
+        i--;
+    while (isPose && i >= 0 && segments[i]->segmentKind() == TransitionSegment);
+    return segment(i);
+}
+
 void AnimTrack::propagateSegments(int from)
 {
-    for (int i = std::max(from, 0) + 1; i < segments.count(); i++)
-        if (!segments[i]->inherit(*segments[i - 1]))
+    for (int i = std::max(from, 0) + 1; i < segments.count(); i++) {
+        const AnimTrackSegment* before = inheritedBy(i);
+        const bool changed = before && segments[i]->inherit(*before);
+        if (!changed && segments[i]->segmentKind() == PoseSegment)
             break;
+    }
 }
 
 void AnimTrack::renewInherited(int i)
 {
     for (AnimElement& element : segments[i]->elements)
         element.inherited = true;
-    for (int k : {i, i + 1})
-        if (AnimTrackSegment* s = segment(k))
-            s->keepOwn(segment(k - 1));
+    for (; i < segments.count(); i++)
+        segments[i]->keepOwn(inheritedBy(i));
 }
 
 bool AnimTrack::isOldFormat() const

@@ -64,7 +64,7 @@ public:
                       int last);
     void deleteSegment(int i);
     void markModified(int i);         // it and the transitions beside it; -1: all marked
-    void propagateSegments(int from); // hands inherited elements and groups on
+    void propagateSegments(int from); // hands inherited elements and groups on, from pose to pose and to transitions
     void renewInherited(int i);       // of a copy: what is as in the segment before follows that
     void tidyGroups();                // drops groups without objects, and what is unused
     bool isOldFormat() const;         // that of version 3 and before
@@ -105,6 +105,7 @@ public:
 
 private:
     AnimTrackSegment* shownSegment(double& frame) const; // null: none; and the frame to ask it for
+    const AnimTrackSegment* inheritedBy(int i) const;    // that the ith one takes elements and groups from; null: none
     std::unique_ptr<AnimTrackSegment> makeSegment(int kind);
     template <class Change>
     void changeHome(Home& home, Change change);

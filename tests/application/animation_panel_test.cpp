@@ -465,10 +465,15 @@ TEST(SegmentGroups, ReachLaterPoses)
     show(0);
     play(choose(Grouping, "Group Text By/Word"));
     EXPECT_EQ(groups(), "3 3 3 3 ");
-    show(3); // the selected groups hold nothing there
+    show(4);
     play(choose(Grouping, "Group Text By/Text Block"));
     EXPECT_EQ(groups(), "3 3 1 1 ");
-    play(choose(Grouping, "Animation Off"));
+    show(3); // where the selected group holds nothing
+    play(choose(Grouping, "Group Text By/Text Block"));
+    EXPECT_EQ(row.track.segment(3)->groups.count(), 1);
+    EXPECT_EQ(groups(), "3 3 1 1 ");
+    show(1); // it says how objects start, not how poses arrange them
+    play(choose(Grouping, "Group Text By/Character"));
     EXPECT_EQ(groups(), "3 3 1 1 ");
 }
 
