@@ -74,7 +74,6 @@ TEST(Animation, PoseArrangesItsObjects)
     EXPECT_EQ(row.at(0).rotation(), Vec3(0, 0, 90));
 }
 
-// Objects start one after the other, each on an arch.
 TEST(Animation, TwoLinesHaveRoomInEachDistribution)
 {
     for (int type = AnimPoseSettings::HorizontalLine; type <= AnimPoseSettings::Square; type++) {
@@ -94,6 +93,7 @@ TEST(Animation, TwoLinesHaveRoomInEachDistribution)
     }
 }
 
+// Objects start one after the other, each on an arch.
 TEST(Animation, TransitionCascades)
 {
     Row row;
