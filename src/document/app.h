@@ -59,7 +59,7 @@ public:
     VolmoForcesManager* forcesManager = nullptr;
 
     const bool modeFlag;         // clear in the filter: the host keeps the scene
-    bool mayWriteRecord = false; // the scene may replace the one that the host keeps
+    bool mayWriteRecord = false; // the scene is to replace the one that the host keeps
     qvFileSpec currentFile;      // of the scene; empty for a new one
 
     // ---- The set-up window

@@ -9,11 +9,13 @@
 #include "host/host_record.h"
 #include "host/tiled_output.h"
 #include "images/image.h"
+#include "platform/own.h"
 #include "document/scene_manager.h"
 #include "render/scene_renderer.h"
 #include "render/texture.h"
 #include "scene/scene.h"
 #include "ui/gl_context.h"
+#include "ui/loops.h"
 
 #include <algorithm>
 #include <new>
@@ -59,6 +61,7 @@ private:
     void lockState();
     void sizeBuffers();
     void run();
+    void storeScene();
     void showHostImage(const SelectionBox& box);
 
     FilterRecord& m_record;
@@ -75,6 +78,7 @@ FilterCall::~FilterCall()
     if (m_record.parameters)
         m_record.handleProcs->unlockProc(m_record.parameters);
     setApp(nullptr);
+    plat::quitWhen(nullptr);
 }
 
 void FilterCall::carryOut(int selector)
@@ -131,8 +135,7 @@ void FilterCall::closeRun()
     if (!m_state) // the host couldn't lock it before
         error = errorOf([this] { lockState(); });
     if (m_state && m_state->plug) {
-        if (getApp() && getApp()->mayWriteRecord)
-            error = errorOf([this] { writeSceneToDescriptor(m_record, *m_state->plug); });
+        error = errorOf([this] { storeScene(); });
         m_state->plug->destroyApp();
         delete m_state->plug;
     }
@@ -157,6 +160,7 @@ void FilterCall::run()
 {
     if (m_record.outTileWidth < 1 || m_record.outTileHeight < 1 || !m_record.advanceState)
         throw HostError{BadParameters};
+    plat::quitWhen(m_record.abortProc); // the host may want to end while the user is in a window
     const HostSuite<ChannelPortsSuite> ports(m_record, "Photoshop ChannelPorts Suite for Plug-ins", 3);
     const HostSuite<BufferSuite> buffers(m_record, "Photoshop Buffer Suite for Plug-ins", 1);
     bool showWindow = readSceneFromDescriptor(m_record, *m_state);
@@ -184,10 +188,23 @@ void FilterCall::run()
             throw HostError{UserCancelled};
         }
         app.mayWriteRecord = true;
+        pumpPendingMessages(); // so that the window leaves the screen
     }
+    storeScene(); // whatever becomes of the long rendering, the user's work is safe
+    reportProgress(m_record, 0, 1);
     renderTiles(m_record, *m_state->plug, box);
     scenes.textureCache->clearExternal(false, false);
     scenes.textureCache->purgeUnused();
+}
+
+// Puts the scene in place of the host's, once, if it may be.
+void FilterCall::storeScene()
+{
+    QuorvaneApp* app = getApp();
+    if (!app || !app->mayWriteRecord)
+        return;
+    writeSceneToDescriptor(m_record, *m_state->plug);
+    app->mayWriteRecord = false;
 }
 
 // Puts the image of the host behind the scene.

@@ -63,8 +63,27 @@ void writeTiles(FilterRecord& record, const RasterImage& picture, const Selectio
     }
 }
 
+namespace
+{
+
+// Lets the host stop the rendering while this lives.
+struct StopsForHost {
+    explicit StopsForHost(FilterRecord& record)
+    {
+        const auto ask = [](void* record, int, int) {
+            if (static_cast<FilterRecord*>(record)->abortProc())
+                setRenderAbort(true, 0);
+        };
+        setRenderProgressCallback(ask, &record);
+    }
+    ~StopsForHost() { setRenderProgressCallback(nullptr, nullptr); }
+};
+
+}
+
 void renderTiles(FilterRecord& record, QuorvanePlug& plug, const SelectionBox& box)
 {
+    const StopsForHost stops(record);
     const std::unique_ptr<RasterImage> picture(plug.renderFrame(true));
     if (!picture)
         throw HostError{renderProgress(1, 1) ? UserCancelled : OutOfMemory};

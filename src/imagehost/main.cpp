@@ -3,6 +3,7 @@
 // The scene that the plug-in has made lies beside the picture, so the next start with the same picture brings it back.
 #include "imagehost/new_file.h"
 #include "imagehost/run.h"
+#include "imagehost/scene_place.h"
 #include "imagehost/services.h"
 #include "platform/encoding.h"
 #include "platform/own.h"
@@ -94,10 +95,16 @@ struct Known {
     std::variant<std::string*, int*, bool*> target;
 };
 
-// Whether a person can be asked, and looks at the screen alone. A script is for the plug-in.
-bool isDesktopStart()
+// Whether the host may show boxes of its own, if there is a display. A script is for the plug-in alone.
+bool mayAsk(bool replay)
 {
-    return !isatty(STDERR_FILENO) && plat::setting("QV_SCRIPT").empty() && plat::interactive();
+    return !replay && !interrupted && plat::setting("QV_SCRIPT").empty();
+}
+
+// Whether a person can be asked, and looks at the screen alone.
+bool isDesktopStart(bool replay)
+{
+    return mayAsk(replay) && !isatty(STDERR_FILENO) && plat::interactive();
 }
 
 // The start menu names no picture. Cancel ends the program.
@@ -165,7 +172,7 @@ Options readOptions(int count, char** words)
         exit(Done);
     }
     const bool isMissing = optind == count;
-    if (count - optind > 2 || (isMissing && (o.replay || !isDesktopStart())))
+    if (count - optind > 2 || (isMissing && !isDesktopStart(o.replay)))
         wrongUse("Give one picture, and at most one result.");
     o.picture = isMissing ? askForPicture() : words[optind];
     o.result = optind + 1 < count ? words[optind + 1] : "";
@@ -192,15 +199,6 @@ Options readOptions(int count, char** words)
     if (!log.empty())
         openLog(log);
     return o;
-}
-
-// "photo-3d.png", or "photo-3d-2.png" and so on when that exists.
-std::string freeName(const fs::path& folder, const std::string& name, const std::string& extension)
-{
-    fs::path path = folder / (name + extension);
-    for (int n = 2; fs::exists(path); n++)
-        path = folder / (name + "-" + std::to_string(n) + extension);
-    return path;
 }
 
 Image loadConverted(const Options& options)
@@ -252,35 +250,6 @@ std::optional<std::string> findScene(const Options& options, const std::string& 
     return std::nullopt;
 }
 
-void saveScene(const std::string& scene, const std::string& path)
-{
-    NewFile file(path);
-    file.write(scene.data(), scene.size());
-    file.commit();
-}
-
-// The scene is what the user has worked on. When its place can't be written (a photo on a disc, a full disk), it goes
-// beside the result, else to the temporary files. Answers whether it lies where it belongs.
-bool keepScene(const std::string& scene, const fs::path& place, const fs::path& resultFolder)
-{
-    try {
-        saveScene(scene, place);
-        return true;
-    } catch (const std::runtime_error& error) {
-        complain(error.what());
-    }
-    std::error_code ignored;
-    for (const fs::path& folder : {resultFolder, fs::temp_directory_path(ignored)})
-        try {
-            const std::string rescued = freeName(folder, place.stem(), ".qvscene");
-            saveScene(scene, rescued);
-            complain("The scene is in " + rescued + " instead. --record takes it from there.");
-            break;
-        } catch (const std::runtime_error&) {
-        }
-    return false;
-}
-
 // What depends on the picture.
 void finishSettings(Options& options, const Image& picture)
 {
@@ -309,14 +278,21 @@ bool hasDisplay()
     return display;
 }
 
+void stopRun(int)
+{
+    interrupted = 1;
+}
+
 ExitCode run(Options& options)
 {
-    if (options.replay)
+    if (options.replay) {
         setenv("QV_OUTLET", "none", 1);
-    else if (plat::setting("QV_SCRIPT").empty() && (plat::setting("QV_OUTLET") == "none" || !hasDisplay()))
+    } else if (plat::setting("QV_SCRIPT").empty() && (plat::setting("QV_OUTLET") == "none" || !hasDisplay())) {
         throw std::runtime_error("There is no display to show the window on. --replay renders the stored scene.");
-    else
-        signal(SIGHUP, SIG_IGN); // closing the terminal must not close the window, with an unsaved scene in it
+    } else {
+        signal(SIGHUP, SIG_IGN);  // closing the terminal must not close the window, with an unsaved scene in it
+        signal(SIGTERM, stopRun); // the user logs out
+    }
 
     const Image picture = loadConverted(options);
     const std::string scenePath = options.picture + ".qvscene";
@@ -340,25 +316,27 @@ ExitCode run(Options& options)
     }
 
     std::optional<std::string> scene = findScene(options, scenePath);
+    const bool goesOn = !options.fresh && options.record.empty() && options.scene.empty();
+    ScenePlace place = options.keep.empty() ? ScenePlace(scenePath, folder, goesOn && scene ? *scene : "", complain)
+                                            : ScenePlace(options.keep, folder, std::nullopt, complain);
+    bool kept = true, stored = false;
+    auto store = [&] { stored = kept = place.store(*scene, mayAsk(options.replay)); };
+    if (scene && !options.keep.empty())
+        store(); // it stays there when the plug-in fails
+    auto takeScene = [&](const std::string& made, bool cancelled) {
+        scene = made;
+        const bool isWanted = !options.keep.empty() || !options.replay;
+        if (isWanted && !(cancelled && place.holdsAnother()))
+            store();
+    };
+
     Image edited;
     RunResult outcome;
-    bool sound = true, stored = false;
+    bool sound = true;
     for (int i = 0; i < options.repeat && !outcome.result; i++) {
         edited = picture;
-        outcome = runFilter(plugin, settings, edited, scene);
+        outcome = runFilter(plugin, settings, edited, scene, takeScene);
         sound &= outcome.sound;
-        stored |= outcome.stored;
-    }
-
-    // The scene comes first, and after Cancel too.
-    bool kept = true;
-    if (scene && !options.keep.empty()) {
-        kept = keepScene(*scene, options.keep, folder);
-    } else if (scene && stored && !options.replay) {
-        std::error_code ignored;
-        if (options.fresh || !options.record.empty() || !options.scene.empty()) // it doesn't continue the old one
-            fs::rename(scenePath, scenePath + "~", ignored);
-        kept = keepScene(*scene, scenePath, folder);
     }
     if (!outcome.result) {
         const std::string result = resultPath();
@@ -366,6 +344,8 @@ ExitCode run(Options& options)
         fprintf(stderr, "%s\n", result.c_str());
     } else if (outcome.result != -128) {
         complain("The plug-in has failed with the code " + std::to_string(outcome.result) + ".");
+    } else if (interrupted) {
+        complain("The run was stopped, without a new picture." + std::string(stored ? " The scene is stored." : ""));
     }
     if (!sound)
         complain("The plug-in has kept or damaged memory of the host; --log shows more.");
@@ -374,11 +354,8 @@ ExitCode run(Options& options)
 
 void showComplaints(bool replay)
 {
-    if (complaints.empty() || replay || !isDesktopStart())
-        return;
-    std::string text;
-    plat::fromUtf8(complaints, text);
-    MessageBox(nullptr, text.c_str(), "3D Volumora", MB_OK);
+    if (!complaints.empty() && isDesktopStart(replay))
+        MessageBox(nullptr, plat::textInside(complaints).c_str(), "3D Volumora", MB_OK);
 }
 
 }
@@ -387,9 +364,10 @@ int main(int count, char** words)
 {
     // The first Ctrl+C ends the run in good order, a second one the program.
     struct sigaction stop = {};
-    stop.sa_handler = [](int) { interrupted = 1; };
+    stop.sa_handler = stopRun;
     stop.sa_flags = SA_RESETHAND | SA_RESTART;
     sigaction(SIGINT, &stop, nullptr);
+    plat::quitWhen([] { return interrupted != 0; });
     Options options;
     ExitCode code = WrongUse;
     try {

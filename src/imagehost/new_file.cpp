@@ -66,3 +66,11 @@ std::string readWhole(const std::string& path)
         failBySystem(path);
     return text.str();
 }
+
+std::string freeName(const std::filesystem::path& folder, const std::string& name, const std::string& extension)
+{
+    std::filesystem::path path = folder / (name + extension);
+    for (int n = 2; std::filesystem::exists(path); n++)
+        path = folder / (name + "-" + std::to_string(n) + extension);
+    return path;
+}

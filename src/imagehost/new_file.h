@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdio>
+#include <filesystem>
 #include <string>
 
 class NewFile
@@ -26,3 +27,6 @@ private:
 [[noreturn]] void failBySystem(const std::string& path); // why: the system's last error
 
 std::string readWhole(const std::string& path);
+
+// "photo-3d.png" in the folder, or "photo-3d-2.png" and so on when that exists.
+std::string freeName(const std::filesystem::path& folder, const std::string& name, const std::string& extension);

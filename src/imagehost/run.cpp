@@ -10,7 +10,7 @@ volatile std::sig_atomic_t interrupted = 0;
 namespace
 {
 
-constexpr int16_t badArgument = -30100, noMemory = -108;
+constexpr int16_t badArgument = -30100, noMemory = -108, cancelled = -128;
 constexpr int rowPadding = 8; // so that a plug-in that doesn't ask for the length of a row is found out
 
 bool isEmpty(const Rect32& r)
@@ -85,7 +85,7 @@ private:
 
 // The state of the run, for the routines that the plug-in calls.
 struct Run {
-    Run(const Plugin& plugin, const RunSettings& settings, Image& picture);
+    Run(const Plugin&, const RunSettings&, Image& picture, const std::optional<std::string>& scene, const SceneKeeper&);
     int call(int selector);
     int16_t advance();
     struct Wanted {
@@ -93,10 +93,13 @@ struct Run {
     };
     Wanted wanted() const; // the rectangles that the plug-in asks for
     void endTiles();
+    void keepScene(bool cancelled); // if the plug-in has stored one since the last time
 
     const Plugin& plugin;
     const RunSettings& settings;
     Image& picture;
+    const SceneKeeper& keeper;
+    HostHandle known; // the record when the host looked last
     Tile in, out, mask;
     int advances = 0, reports = 0;
 
@@ -111,8 +114,9 @@ struct Run {
 
 Run* current = nullptr;
 
-Run::Run(const Plugin& plugin, const RunSettings& settings, Image& picture)
-    : plugin(plugin), settings(settings), picture(picture)
+Run::Run(const Plugin& plugin, const RunSettings& settings, Image& picture, const std::optional<std::string>& scene,
+         const SceneKeeper& keeper)
+    : plugin(plugin), settings(settings), picture(picture), keeper(keeper), known(scene ? makeRecord(*scene) : nullptr)
 {
     record.sSPBasic = &basicSuite;
     record.handleProcs = &handleProcs;
@@ -129,14 +133,17 @@ Run::Run(const Plugin& plugin, const RunSettings& settings, Image& picture)
     record.progressProc = [](int32_t done, int32_t total) {
         current->reports++;
         logLine("progress %d/%d", done, total);
+        current->keepScene(false);
     };
     record.abortProc = [] {
         bool abort =
             interrupted || (current->settings.abortAfter >= 0 && current->reports >= current->settings.abortAfter);
-        logLine("abort %d", abort);
+        if (abort) // a plug-in that waits for its user asks again and again
+            logLine("abort");
         return abort;
     };
     record.descriptorParameters = &parameters;
+    parameters.descriptor = known;
     parameters.playInfo = int16_t(settings.playInfo);
     record.documentInfo = &document;
     if (settings.selection) {
@@ -192,6 +199,17 @@ void Run::endTiles()
     record.inRowBytes = record.outRowBytes = record.maskRowBytes = 0;
 }
 
+// The plug-in stores its scene by putting a new record in the place of the old one.
+void Run::keepScene(bool cancelled)
+{
+    std::string scene;
+    if (parameters.descriptor == known || !readRecord(parameters.descriptor, scene))
+        return;
+    known = parameters.descriptor;
+    logLine("record %zu", scene.size());
+    keeper(scene, cancelled);
+}
+
 int Run::call(int selector)
 {
     if (selector >= 2 && settings.mask) { // from the preparation on the plug-in sees that there is one
@@ -219,7 +237,7 @@ static void keepUnselected(const Image& before, const Image& selection, Image& e
 }
 
 RunResult runFilter(const Plugin& plugin, const RunSettings& settings, Image& picture,
-                    std::optional<std::string>& scene)
+                    const std::optional<std::string>& scene, const SceneKeeper& keeper)
 {
     // The whole picture is made ready before the first tile, and taken back after the last: a tile holds one plane
     // only, and to take out the white needs the new transparency.
@@ -230,10 +248,8 @@ RunResult runFilter(const Plugin& plugin, const RunSettings& settings, Image& pi
         layOverWhite(lent);
     Image edited = lent;
 
-    Run run(plugin, settings, edited);
+    Run run(plugin, settings, edited, scene, keeper);
     current = &run;
-    const HostHandle given = scene ? makeRecord(*scene) : nullptr;
-    run.parameters.descriptor = given;
 
     int result = settings.about ? run.call(0) : 0;
     for (int selector = 1; selector <= 3 && !result; selector++)
@@ -247,16 +263,9 @@ RunResult runFilter(const Plugin& plugin, const RunSettings& settings, Image& pi
     if (!result)
         result = run.call(5);
 
-    // The plug-in stores its scene by putting a new record in the place of the old one.
-    HostHandle kept = run.parameters.descriptor;
-    std::string text;
-    const bool stored = kept != given && readRecord(kept, text);
-    if (stored) {
-        logLine("record %zu", text.size());
-        scene = text;
-    }
-    if (kept)
-        disposeBlock(kept);
+    run.keepScene(result == cancelled);
+    if (run.parameters.descriptor)
+        disposeBlock(run.parameters.descriptor);
     if (run.data)
         reportBreach("data");
     int breaches = takeBreaches(), leaks = countLent();
@@ -266,5 +275,5 @@ RunResult runFilter(const Plugin& plugin, const RunSettings& settings, Image& pi
         keepUnselected(lent, *settings.selection, edited);
     if (!result)
         takeChanges(lent, edited, isOverWhite, picture);
-    return {result, stored, !breaches && !leaks};
+    return {result, !breaches && !leaks};
 }

@@ -5,6 +5,7 @@
 #include "imagehost/plugin.h"
 
 #include <csignal>
+#include <functional>
 #include <optional>
 
 struct RunSettings {
@@ -21,13 +22,17 @@ struct RunSettings {
 };
 
 struct RunResult {
-    int result = 0;      // the plug-in's own: 0 done, -128 cancelled
-    bool stored = false; // the plug-in has stored a scene
-    bool sound = true;   // everything was given back, nothing written outside
+    int result = 0;    // the plug-in's own: 0 done, -128 cancelled
+    bool sound = true; // everything was given back, nothing written outside
 };
 
+// Takes what the plug-in stores: early, when the user has pressed OK and the picture is still to come, or at the end.
+// Then the run may have been cancelled.
+using SceneKeeper = std::function<void(const std::string& scene, bool cancelled)>;
+
 // The picture is changed in place, unless the result is other than 0. `scene` is the record to hand over, none for a
-// first run; afterwards it holds what the plug-in has stored, whatever the result.
-RunResult runFilter(const Plugin&, const RunSettings&, Image& picture, std::optional<std::string>& scene);
+// first run.
+RunResult runFilter(const Plugin&, const RunSettings&, Image& picture, const std::optional<std::string>& scene,
+                    const SceneKeeper&);
 
 extern volatile std::sig_atomic_t interrupted; // the user wants to stop

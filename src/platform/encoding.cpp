@@ -76,6 +76,24 @@ bool fromUtf8(std::string_view utf8, std::string& out)
     return whole;
 }
 
+std::string textInside(const std::string& outside)
+{
+    std::string inside;
+    return fromUtf8(outside, inside) ? inside : outside;
+}
+
+bool keptAsUtf8(std::string_view inside)
+{
+    bool beyond = false;
+    while (!inside.empty()) {
+        char32_t c = takeUtf8(inside);
+        if (c == 0xFFFFFFFF)
+            return false;
+        beyond |= byteOf(c) < 0;
+    }
+    return beyond;
+}
+
 std::u16string utf16FromUtf8(std::string_view utf8)
 {
     std::u16string out;

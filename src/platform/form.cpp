@@ -481,6 +481,7 @@ void Form::run()
     waitForAnswer(*this);
     enableOthers();
     ShowWindow(m_window, SW_HIDE);
+    showChanges(); // what the answer begins may take long
 }
 
 void Form::gotFocus(HWND control)

@@ -30,6 +30,10 @@ void addToDesktop(const char* folder); // its *.desktop files, for the programs 
 // body, and only for status 200. Answers 0, or the system's error code with what was read so far.
 int httpGet(const char* server, const char* path, const char* agent, int timeoutMs, char* out, int size, int* length);
 
+// For a run that may be ended from outside. Asks `isOver` whenever the program looks for a message; null: nobody. From
+// its first yes on all loops are told to quit, as after a lost display.
+void quitWhen(bool (*isOver)());
+
 // ---- Resources
 
 void addResource(int id, int type, const void* data, DWORD size); // the data must live as long as the module

@@ -26,25 +26,6 @@ namespace
 
 // ---- Names
 
-// A name that Windows-1252 cannot hold stays UTF-8 inside the system, byte for byte.
-std::string nameInside(const std::string& outside)
-{
-    std::string inside;
-    return plat::fromUtf8(outside, inside) ? inside : outside;
-}
-
-bool keptAsUtf8(std::string_view inside)
-{
-    bool beyond = false;
-    while (!inside.empty()) {
-        char32_t c = plat::takeUtf8(inside);
-        if (c == 0xFFFFFFFF)
-            return false;
-        beyond |= plat::byteOf(c) < 0;
-    }
-    return beyond;
-}
-
 char lower(unsigned char c)
 {
     if ((c >= 'A' && c <= 'Z') || (c >= 0xC0 && c <= 0xDE && c != 0xD7))
@@ -63,7 +44,7 @@ bool exists(const std::string& path)
 // What a part of a path is called outside when it has to be made.
 std::string nameOutside(const std::string& part)
 {
-    return keptAsUtf8(part) ? part : plat::toUtf8(part);
+    return plat::keptAsUtf8(part) ? part : plat::toUtf8(part);
 }
 
 // What it is called in a folder: by its exact name, else by one that differs in case, else as written.
@@ -251,7 +232,7 @@ bool listNames(const std::string& linuxFolder, std::vector<FolderName>& names)
         std::string name = entry->d_name;
         // A backslash in a name would read as a separator and lead elsewhere, even out of the folder.
         if (name != "." && name != ".." && name.find('\\') == std::string::npos)
-            names.push_back({name, nameInside(name), foldedName(nameInside(name))});
+            names.push_back({name, textInside(name), foldedName(textInside(name))});
     }
     std::sort(names.begin(), names.end(), [](const FolderName& a, const FolderName& b) {
         return std::tie(a.folded, a.outside) < std::tie(b.folded, b.outside);
@@ -277,7 +258,7 @@ std::string fromLinux(const char* path)
     addParts(parts, absolute(path));
     std::string inside = parts.empty() ? "Z:\\" : "Z:";
     for (const std::string& part : parts)
-        inside += "\\" + nameInside(part);
+        inside += "\\" + textInside(part);
     return inside;
 }
 

@@ -54,6 +54,7 @@ Press lastPress;
 void (*mouseWatcher)(HWND, UINT, POINT);
 
 bool displayLost = false;
+bool (*isRunOver)();
 
 bool asked = false; // the program asked for a message since it last slept
 int escapeIn = 0;   // queries of the Escape key until it is found held
@@ -356,6 +357,8 @@ bool take(MSG& out, const Filter& filter, bool remove)
     asked = true;
     showChanges();
     pollOutlet(0);
+    if (isRunOver && isRunOver())
+        PostQuitMessage(0);
     if (takeQueued(out, filter, remove))
         return true;
     if (quitCode && waiting.empty() && filter.takes(WM_QUIT)) {
@@ -524,6 +527,13 @@ void holdEscapeAt(int query)
 void forgetLastPress()
 {
     lastPress = {};
+}
+
+void quitWhen(bool (*isOver)())
+{
+    isRunOver = isOver;
+    if (!displayLost)
+        quitCode.reset(); // of the run before
 }
 
 }

@@ -129,6 +129,9 @@ std::u32string decoded(const char* text, int length)
 {
     std::string_view bytes = length < 0 ? std::string_view(text) : std::string_view(text, size_t(length));
     std::u32string characters;
+    if (keptAsUtf8(bytes))
+        while (!bytes.empty())
+            characters += takeUtf8(bytes);
     for (char c : bytes)
         characters += unicodeOf(uint8_t(c));
     return characters;

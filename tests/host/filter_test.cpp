@@ -210,8 +210,25 @@ TEST_F(Filter, NoFailureLosesTheScene)
                                 "ReadPixelsFromLevel New Make PutData AsHandle tile");
     for (std::string routine; routines >> routine;)
         endsWell(Failed, "--fail " + routine);
-    for (int reports = 0; reports <= 7; reports++) // 1 for the background, 2 for each plane
+    for (int reports = 0; reports <= 8; reports++) // 1 for the background, 1 for the scene, 2 for each plane
         endsWell(Cancelled, "--tile 30x20 --abort " + std::to_string(reports));
+}
+
+// The system ends programs so when its user logs out; the same holds for Ctrl+C.
+TEST_F(Filter, ASignalClosesTheWindowAndKeepsTheScene)
+{
+    write("work", "key ctrl+p\nshot edited.png\ninclude forever"); // adds a solid
+    write("forever", "wait 100\ninclude forever");
+    const std::string command =
+        IMAGEHOST " --plugin " PLUGIN " --script work --record scene --keep kept in.ppm out.ppm "
+                  "2>said & while kill -0 $! && [ ! -e edited.png ]; do sleep .1; done; "
+                  "kill -TERM $!; wait $!";
+    fs::remove("out.ppm");
+    EXPECT_EQ(WEXITSTATUS(system(command.c_str())), Cancelled);
+    EXPECT_EQ(read("said"), "The run was stopped, without a new picture. The scene is stored.\n");
+    EXPECT_FALSE(fs::exists("out.ppm"));
+    const std::string kept = read("kept"), solid = "begin ObjectP";
+    EXPECT_NE(kept.find(solid), kept.rfind(solid));
 }
 
 TEST_F(Filter, DamagedRecordsStayAsTheyAre)

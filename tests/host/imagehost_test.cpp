@@ -179,10 +179,8 @@ TEST_F(ImageHost, Log)
                            "selector 2 result 0\n"
                            "advance in 0,0,6,3 out 0,0,6,3 planes 0-0\n"
                            "progress 1/4\n"
-                           "abort 0\n"
                            "advance in 0,3,6,4 out 0,3,6,4 planes 0-0\n"
                            "progress 4/4\n"
-                           "abort 0\n"
                            "selector 3 result 0\n"
                            "selector 4 result 0\n"
                            "selector 5 result 0\n"
@@ -274,6 +272,33 @@ TEST_F(ImageHost, TheSceneStaysWithThePicture)
     write("record", indented);
     EXPECT_EQ(run("--replay --keep kept --scene record in.pam out.pam"), Done);
     EXPECT_EQ(read("kept"), indented + "+");
+}
+
+TEST_F(ImageHost, NoSceneIsLostToAnother)
+{
+    write("in.pam", Samples(3, 255).file());
+    write("script", "");
+    const struct {
+        const char *options, *standIn;
+        int exitCode;
+        const char *stored, *aside;
+    } cases[] = {
+        {"", "", Done, "old+", ""},
+        {"--new", "", Done, "+", "old"},
+        {"--new", "cancel", Cancelled, "old", ""},
+        {"--new --abort 1", "early", Cancelled, "+", "old"}, // stopped, but after OK
+        {"", "overtaken", Done, "old+", "theirs"},
+        {"", "overtaken,cancel", Cancelled, "theirs", ""},
+    };
+    for (const auto& c : cases) {
+        write("in.pam.qvscene", "old");
+        write("in.pam.qvscene~", "older");
+        fs::remove("in.pam.qvscene~2");
+        EXPECT_EQ(run(std::string(c.options) + " --script script in.pam out.pam", c.standIn), c.exitCode);
+        EXPECT_EQ(read("in.pam.qvscene"), c.stored) << c.options << c.standIn;
+        EXPECT_EQ(read("in.pam.qvscene~"), "older");
+        EXPECT_EQ(read("in.pam.qvscene~2"), c.aside) << c.options << c.standIn;
+    }
 }
 
 TEST_F(ImageHost, Formats)

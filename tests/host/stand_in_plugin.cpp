@@ -2,12 +2,14 @@
 // value, where mask and selection allow it; all other planes stay. Its stored scene grows by one "+" a run.
 //
 // The environment variable STAND_IN asks it to misbehave: "cancel", "leak" or "overrun". With "white" it moves all
-// planes, as a half transparent white title does, and wants pictures with transparency over white.
+// planes, as a half transparent white title does, and wants pictures with transparency over white. With "early" it
+// stores its scene before it works on the picture. With "overtaken" a second window stores one for in.pam meanwhile.
 #include "host/filter_api.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
 #include <string>
 #include <vector>
 
@@ -22,7 +24,7 @@ FilterRecord* record;
 bool asked(const char* what)
 {
     const char* wish = getenv("STAND_IN");
-    return wish && !strcmp(wish, what);
+    return wish && strstr(wish, what);
 }
 
 // Errors travel as exceptions of type int.
@@ -206,8 +208,15 @@ extern "C" __attribute__((visibility("default"))) void PluginMain(int16_t select
         } else if (selector == 3) {
             check(record->handleProcs->lockProc(reinterpret_cast<HostHandle>(*data), true) ? 0 : noMemory);
             const std::string scene = readScene();
+            if (asked("early")) {
+                writeScene(scene + "+");
+                record->progressProc(0, 1);
+            }
+            if (asked("overtaken"))
+                std::ofstream("in.pam.qvscene") << "theirs";
             work();
-            writeScene(scene + "+");
+            if (!asked("early"))
+                writeScene(scene + "+");
             check(asked("cancel") ? cancelled : 0);
             record->handleProcs->unlockProc(reinterpret_cast<HostHandle>(*data));
             if (asked("leak"))

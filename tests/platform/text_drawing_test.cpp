@@ -56,13 +56,15 @@ TEST(TextDrawing, InterfaceFontHasTheSizesThatPanelsExpect)
 TEST(TextDrawing, WideCharactersAndBytesMeasureAlike)
 {
     Measure m("Arial", 40);
-    int bytes[256], wide[256], euro;
+    int bytes[256], wide[256], euro, cyrillic;
     ASSERT_TRUE(GetCharWidth32(m.dc, 0, 255, bytes));
     ASSERT_TRUE(GetCharWidth32W(m.dc, 0, 255, wide));
     ASSERT_TRUE(GetCharWidth32W(m.dc, 0x20AC, 0x20AC, &euro));
     for (int code = 32; code < 256; ++code)
         EXPECT_EQ(bytes[code], wide[code]) << code;
     EXPECT_EQ(bytes[0x80], euro);
+    ASSERT_TRUE(GetCharWidth32W(m.dc, 0x416, 0x416, &cyrillic));
+    EXPECT_EQ(m.width("\u0416"), cyrillic); // names that don't fit into bytes stay UTF-8
 }
 
 TEST(TextDrawing, BreaksLinesOnlyWhereTheNextOneHasRoom)
