@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <memory>
 #include <strings.h>
 #include <tuple>
@@ -47,14 +48,30 @@ std::string englishName(FcPattern* font, const char* names, const char* language
     return found.empty() ? any : found;
 }
 
+// Variable fonts give all their styles one name. The regular face, which comes first, keeps it, since scenes hold it;
+// another style goes into the name. What is then still there twice was installed twice.
+std::vector<FontFace> withUniqueNames(std::vector<FontFace> fonts)
+{
+    std::vector<FontFace> unique;
+    std::map<std::pair<bool, std::string>, std::string> styles; // by kind of outline and full name
+    for (FontFace& face : fonts) {
+        const auto known = styles.find({face.trueType, face.fullName});
+        if (known != styles.end() && known->second != face.style && !face.fullName.ends_with(face.style))
+            face.fullName += " " + face.style;
+        if (styles.try_emplace({face.trueType, face.fullName}, face.style).second)
+            unique.push_back(std::move(face));
+    }
+    return unique;
+}
+
 std::vector<FontFace> readFonts()
 {
     std::vector<FontFace> fonts;
     std::unique_ptr<FcPattern, void (*)(FcPattern*)> all(
         FcPatternBuild(nullptr, FC_OUTLINE, FcTypeBool, FcTrue, nullptr), FcPatternDestroy);
     std::unique_ptr<FcObjectSet, void (*)(FcObjectSet*)> fields(
-        FcObjectSetBuild(FC_FAMILY, FC_FAMILYLANG, FC_FULLNAME, FC_FULLNAMELANG, FC_FILE, FC_INDEX, FC_WEIGHT, FC_SLANT,
-                         FC_FONTFORMAT, nullptr),
+        FcObjectSetBuild(FC_FAMILY, FC_FAMILYLANG, FC_FULLNAME, FC_FULLNAMELANG, FC_STYLE, FC_STYLELANG, FC_FILE,
+                         FC_INDEX, FC_WEIGHT, FC_SLANT, FC_FONTFORMAT, FC_VARIABLE, nullptr),
         FcObjectSetDestroy);
     std::unique_ptr<FcFontSet, void (*)(FcFontSet*)> set(FcFontList(nullptr, all.get(), fields.get()),
                                                          FcFontSetDestroy);
@@ -64,8 +81,10 @@ std::vector<FontFace> readFonts()
         int index = 0, slant = FC_SLANT_ROMAN;
         double weight = FC_WEIGHT_REGULAR;
         FcPatternGetInteger(pattern, FC_INDEX, 0, &index);
-        // The upper half of the index names an instance of a variable font.
-        if (FcPatternGetString(pattern, FC_FILE, 0, &file) != FcResultMatch || index >> 16)
+        // A variable font is listed as a whole, too, and its further instances: they have an upper half in their index.
+        FcBool variable = FcFalse;
+        FcPatternGetBool(pattern, FC_VARIABLE, 0, &variable);
+        if (FcPatternGetString(pattern, FC_FILE, 0, &file) != FcResultMatch || variable || index >> 16)
             continue;
         FcPatternGetInteger(pattern, FC_SLANT, 0, &slant);
         FcPatternGetDouble(pattern, FC_WEIGHT, 0, &weight);
@@ -74,6 +93,7 @@ std::vector<FontFace> readFonts()
         face.fullName = englishName(pattern, FC_FULLNAME, FC_FULLNAMELANG);
         if (face.fullName.empty())
             face.fullName = face.family;
+        face.style = englishName(pattern, FC_STYLE, FC_STYLELANG);
         face.path = reinterpret_cast<const char*>(file);
         face.index = index;
         face.weight = int(std::lround(FcWeightToOpenTypeDouble(weight)));
@@ -89,7 +109,7 @@ std::vector<FontFace> readFonts()
         int order = strcasecmp(a.family.c_str(), b.family.c_str());
         return order ? order < 0 : rank(a) < rank(b);
     });
-    return fonts;
+    return withUniqueNames(std::move(fonts));
 }
 
 // The face of a family that has the style, else its regular one. Null when there is no such family.

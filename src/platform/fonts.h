@@ -9,6 +9,7 @@ namespace plat
 
 struct FontFace {
     std::string family, fullName; // UTF-8, the English names: "Liberation Sans", "Liberation Sans Bold"
+    std::string style;            // "Bold"
     std::string path;             // of this system
     int index = 0;                // of the face within its file
     int weight = 400;             // 100 to 900; from 600 on it is bold
@@ -18,6 +19,7 @@ struct FontFace {
 };
 
 // Every face with outlines, without the named instances of variable fonts; by family, the regular face of each first.
+// No two of one format have the same full name.
 const std::vector<FontFace>& installedFonts();
 
 // The face for a family or full name (UTF-8, without regard to case), a stand-in for a name that isn't installed, or

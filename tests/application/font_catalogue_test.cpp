@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <set>
 #include <string>
 
 #include "platform/own.h"
@@ -13,7 +14,9 @@
 TEST(FontCatalogue, KnowsTheInstalledFonts)
 {
     const std::vector<FontRecord> fonts = findInstalledFonts();
+    std::set<std::string> names;
     for (size_t i = 0; i < fonts.size(); i++) {
+        EXPECT_TRUE(names.insert(fonts[i].faceName).second) << fonts[i].faceName << " stands twice";
         EXPECT_TRUE(std::filesystem::exists(plat::toLinux(fonts[i].path))) << fonts[i].path;
         if (i) {
             EXPECT_LE(std::strcmp(fonts[i - 1].menuName, fonts[i].menuName), 0) << fonts[i].menuName;
@@ -28,6 +31,7 @@ TEST(FontCatalogue, KnowsTheInstalledFonts)
         {"Liberation Sans Bold", "Liberation Sans", 700, false},
         {"Liberation Sans Narrow Bold Italic", "Liberation Sans Narrow", 700, true},
         {"DejaVu Sans Bold Oblique", "DejaVu Sans", 700, true},
+        {"Inter Italic", "Inter", 400, true},      // a variable font
         {"Arial Bold Italic", "Arial", 700, true}, // has a stand-in
     };
     for (const auto& [face, family, weight, italic] : known) {
