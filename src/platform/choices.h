@@ -20,13 +20,13 @@ public:
     const std::vector<Row>& rows() const { return m_rows; }
     int selection() const { return m_selected; } // -1: none
     void select(int row);                        // and scrolls to it
+    void key(WPARAM);                            // arrows and their like move the selection
 
     std::function<void()> selected, chosen; // by a click or key; by a double click
 
 private:
     void paint(HDC, const RECT&);
     void mouse(UINT message, POINT);
-    void key(WPARAM);
     void type(char);
     int height() const;
     int mostScroll() const;

@@ -120,7 +120,7 @@ public:
         showTypes();
         enter(start);
         showItems();
-        if (chooser && chooser->save) {
+        if (chooser) { // a path can be typed or pasted at once
             gotFocus(item(kName));
             SendMessage(item(kName), EM_SETSEL, 0, -1);
         } else {
@@ -144,6 +144,18 @@ public:
             else if (item.kind == ChooserItem::Check || item.kind == ChooserItem::Radio)
                 item.value = checked(item.id) ? "on" : "";
         report(id);
+    }
+
+    // While a name is typed for a file to open, the arrows already choose in the list.
+    bool filter(const MSG& message) override
+    {
+        const WPARAM key = message.wParam;
+        if (message.message != WM_KEYDOWN || !m_chooser || m_chooser->save || message.hwnd != item(kName) ||
+            (key != VK_UP && key != VK_DOWN && key != VK_PRIOR && key != VK_NEXT))
+            return Form::filter(message);
+        m_list.key(key);
+        SendMessage(item(kName), EM_SETSEL, 0, -1);
+        return true;
     }
 
     bool set(const std::string& name, const std::string& value) override

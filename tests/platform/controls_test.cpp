@@ -351,16 +351,33 @@ TEST_F(Choosers, OpensOnlyWhatFits)
     EXPECT_FALSE(choose("answer file=Logos ok\nexpect \"Logos |*\" text active\nanswer cancel")) << "a folder opens";
 }
 
+// The name has the keyboard.
+TEST_F(Choosers, OpenWhatIsTypedOrChosenByArrows)
+{
+    const std::string path = (folder / "three.fbx").string();
+    const std::pair<std::string, const char*> cases[] = {
+        {"type " + path, "three.fbx"},
+        {"clipboard " + path + "\nkey Down\nkey ctrl+v", "three.fbx"}, // in place of the name chosen before
+        {"key Down\nkey Down", "One.qvo"},                             // the first one is a folder
+        {"key PageDown\nkey Up", "three.fbx"},
+        {"key Down\nkey Enter\nexpect \"Logos |*\" text active\ntype " + path, "three.fbx"},
+    };
+    for (const auto& [keys, name] : cases) {
+        EXPECT_TRUE(choose(keys + "\nkey Enter")) << keys;
+        EXPECT_EQ(chooser.path, inside(name)) << keys;
+    }
+}
+
 TEST_F(Choosers, ListFollowsLettersAndWheel)
 {
     for (const char* name : {"tea.qvo", "text.qvo", "xray.qvo"})
         std::ofstream(folder / name) << "x";
-    EXPECT_TRUE(choose("type \"tex\"\nanswer ok"));
+    EXPECT_TRUE(choose("key shift+Tab\ntype \"tex\"\nanswer ok"));
     EXPECT_EQ(chooser.path, inside("text.qvo"));
-    EXPECT_TRUE(choose("type \"t\"\nwait 1100\ntype \"x\"\nanswer ok"));
+    EXPECT_TRUE(choose("key shift+Tab\ntype \"t\"\nwait 1100\ntype \"x\"\nanswer ok"));
     EXPECT_EQ(chooser.path, inside("xray.qvo"));
 
-    EXPECT_TRUE(choose("type \"ttt\"\nanswer ok"));
+    EXPECT_TRUE(choose("key shift+Tab\ntype \"ttt\"\nanswer ok"));
     EXPECT_EQ(chooser.path, inside("three.fbx"));
 
     for (int i = 10; i < 40; i++)
