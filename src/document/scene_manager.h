@@ -11,7 +11,10 @@
 #include "platform/api.h"
 #include "scene/camera.h"
 
+#include <map>
 #include <memory>
+#include <set>
+#include <string>
 
 class AFile;
 class ImageMap;
@@ -155,6 +158,12 @@ private:
     int readLines(CommandIO& io, bool isFile);
     int writeSceneFile(const char* path);
 
+    struct LoadedBin {
+        int newPresets = 0;     // that the bin had, and no file stands for
+        bool isRenamed = false; // a swatch has given way to one of another kind
+    };
+    LoadedBin loadSwatchBin(SwatchKind kind, bool clearFirst, bool merges);
+
     int m_viewerMode = CameraMode, m_viewerTool = TumbleTool;
     bool m_objectAxisMode = false;
     bool m_animationWindowAdvanced = false;
@@ -166,7 +175,9 @@ private:
 
     int m_formatMajor = 4; // of the last scene read
     bool m_readingPrefs = false;
-    bool m_swatchesFailed = false; // the last save did, and the user knows
+    SwatchKind m_failedBin = NoSwatch; // it couldn't be saved, and the user knows
+    // Swatches whose files this run has read or written, in lower case. Others may belong to a second window.
+    std::map<SwatchKind, std::set<std::string>> m_ownSwatches;
 };
 
 SceneX* currentScene();              // null without an application or a scene

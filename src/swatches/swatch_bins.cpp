@@ -1,7 +1,8 @@
 // The user's swatches on disk: a folder for each kind, with a file for each swatch and an index that keeps their order.
 //
 // A swatch's file is named after its member. So what a scene brings along under the name of a swatch makes room for it
-// when the bin is loaded: else the next save would write the scene's version over the user's file.
+// when the bin is loaded: else the next save would write the scene's version over the user's file. For the same reason
+// a new swatch takes a free name when there is a file that this run doesn't know: a second window has saved it.
 #include "document/app.h"
 #include "core/feedback.h"
 #include "core/file_stream.h"
@@ -21,6 +22,7 @@
 #include "ui/loops.h"
 #include "ui/picture.h"
 #include "swatches/lighting_style.h"
+#include "swatches/object_style_manager.h"
 
 #include <algorithm>
 #include <cctype>
@@ -31,6 +33,12 @@
 #include <vector>
 
 static constexpr int longestFileName = 100;
+
+static std::string lower(std::string text)
+{
+    std::transform(text.begin(), text.end(), text.begin(), [](char c) { return char(std::tolower(uint8_t(c))); });
+    return text;
+}
 
 // ---- Files
 
@@ -87,6 +95,7 @@ int VolmoSceneManager::renameSwatchFile(SwatchKind kind, const char* oldName, co
     FilePath from, to;
     swatchPath(kind, oldName, from);
     swatchPath(kind, newName, to);
+    m_ownSwatches[kind].insert(lower(newName));
     return renameFile(from, to) ? 0 : -1;
 }
 
@@ -102,7 +111,9 @@ static void deleteFileNamed(SwatchKind kind, const std::string& name)
 
 int VolmoSceneManager::deleteSwatchFile(VolmoStyle& style)
 {
-    deleteFileNamed(styleKindOf(style.className())->kind, style.name());
+    const SwatchKind kind = styleKindOf(style.className())->kind;
+    deleteFileNamed(kind, style.name());
+    m_ownSwatches[kind].erase(lower(style.name()));
     return 0;
 }
 
@@ -129,19 +140,17 @@ static void takeName(VolmoStyle& preset, const char* name)
         preset.rename(name); // a lighting
 }
 
-static std::string lower(std::string text)
-{
-    std::transform(text.begin(), text.end(), text.begin(), [](char c) { return char(std::tolower(uint8_t(c))); });
-    return text;
-}
-
 // Names of presets are names of files, and two of them must not mean the same one. Answers the presets that got other
 // names, with the old ones.
-static std::map<VolmoStyle*, std::string> takeFileNames(SwatchKind kind)
+static std::map<VolmoStyle*, std::string> takeFileNames(SwatchKind kind, const std::set<std::string>& own)
 {
     StyleList& bin = binOf(kind);
     std::map<VolmoStyle*, std::string> renamed;
     std::set<std::string> taken;
+    const auto isTaken = [&](const std::string& name) {
+        return taken.count(lower(name)) ||
+               (!own.count(lower(name)) && VolmoSceneManager::swatchFileExists(kind, name.c_str()));
+    };
     for (int i = 0; i < bin.count(); i++) {
         VolmoStyle& preset = *bin.at(i);
         if (!isPlaced(preset))
@@ -151,15 +160,24 @@ static std::map<VolmoStyle*, std::string> takeFileNames(SwatchKind kind)
         if (!plainFileName(plain))
             std::strcpy(plain, "_");
         std::string name = plain;
-        if (name != preset.name() || taken.count(lower(name))) {
+        if (name != preset.name() || isTaken(name)) {
             renamed[&preset] = preset.name();
-            for (int n = 1; taken.count(lower(name)) || sceneHasName(preset.scene(), name.c_str()); n++)
+            for (int n = 1; isTaken(name) || sceneHasName(preset.scene(), name.c_str()); n++)
                 name = numberedName(plain, n);
             takeName(preset, name.c_str());
         }
         taken.insert(lower(name));
     }
     return renamed;
+}
+
+static void showNewName(SwatchKind kind, const VolmoStyle& preset)
+{
+    updatePanel(styleKind(kind).panel);
+    if (kind == MaterialSwatch) {
+        showStyleName();
+        getApp()->objectStyleManager->refreshSwatchesUsing(preset.memberRef());
+    }
 }
 
 static int saveFile(const char* path, const std::string& text)
@@ -176,7 +194,8 @@ static int saveFile(const char* path, const std::string& text)
 
 int VolmoSceneManager::saveSwatchBin(SwatchKind kind, VolmoStyle* style, bool indexOnly)
 {
-    const std::map<VolmoStyle*, std::string> renamed = takeFileNames(kind);
+    std::set<std::string>& own = m_ownSwatches[kind];
+    const std::map<VolmoStyle*, std::string> renamed = takeFileNames(kind, own);
     const StyleList& bin = binOf(kind);
     std::string failed, index;
     const auto save = [&](const FilePath& path, const std::string& text) {
@@ -190,21 +209,31 @@ int VolmoSceneManager::saveSwatchBin(SwatchKind kind, VolmoStyle* style, bool in
             continue;
         FilePath path;
         swatchPath(kind, preset->name(), path);
-        if ((!indexOnly && (!style || style == preset)) || renamed.count(preset))
+        if ((!indexOnly && (!style || style == preset)) || renamed.count(preset)) {
             save(path, savedText(*preset));
+            own.insert(lower(preset->name()));
+        }
         index += std::string(preset->name()) + "\n";
         names.insert(preset->name());
     }
     save(indexPath(kind), index);
     if (failed.empty())
         for (const auto& [preset, name] : renamed)
-            if (!names.count(name))
+            if (!names.count(name) && own.count(lower(name)))
                 deleteFileNamed(kind, name);
+    if (renamed.count(style))
+        showNewName(kind, *style);
 
-    if (!failed.empty() && !m_swatchesFailed)
+    if (failed.empty()) {
+        if (m_failedBin == kind)
+            m_failedBin = NoSwatch;
+        return 0;
+    }
+    if (m_failedBin == NoSwatch) {
+        m_failedBin = kind;
         getApp()->showMessage(("Unable to save:\r" + failed).c_str());
-    m_swatchesFailed = !failed.empty();
-    return m_swatchesFailed ? -1 : 0;
+    }
+    return -1;
 }
 
 int VolmoSceneManager::saveAllSwatchBins()
@@ -317,8 +346,10 @@ public:
     {
     }
 
-    void take(SwatchFile& swatch, const std::string& name)
+    void take(SwatchFile& swatch, std::string name)
     {
+        if (m_kind != LightSwatch) // whose members have a scene of their own
+            name = settleWithOtherKinds(name);
         if (m_kind == ObjectStyleSwatch)
             makeRoomForParts(swatch.scene, m_scene);
         VolmoStyle* preset = m_bin.findByName(m_scene.reference(name.c_str()));
@@ -339,9 +370,42 @@ public:
         m_bin.moveBefore(preset, m_bin.at(0));
     }
 
-    int matches = 0; // files that the bin had a placed preset for
+    int matches = 0;        // files that the bin had a placed preset for
+    bool isRenamed = false; // a swatch has given way to one of another kind
 
 private:
+    // Two kinds can't share a name in the scene. The material keeps it, since saved styles know it by that, and a
+    // lighting gives way to both others: the swatch to be taken, whose name this answers, or the one that is there.
+    std::string settleWithOtherKinds(std::string name)
+    {
+        for (const SwatchKind other : {MaterialSwatch, ObjectStyleSwatch, LightingStyleSwatch}) {
+            VolmoStyle* const holder =
+                other == m_kind ? nullptr : binOf(other).findByName(m_scene.reference(name.c_str()));
+            if (!holder || !isPlaced(*holder))
+                continue;
+            const SwatchKind giving = std::max(other, m_kind);
+            const std::string free = freeName(name);
+            getApp()->sceneManager->renameSwatchFile(giving, name.c_str(), free.c_str());
+            if (giving == m_kind)
+                name = free;
+            else
+                takeName(*holder, free.c_str());
+            isRenamed = true;
+        }
+        return name;
+    }
+    std::string freeName(const std::string& name) // in the scene and in the folders of all kinds
+    {
+        std::string free;
+        const auto hasFile = [&](const StyleKind& kind) {
+            return VolmoSceneManager::swatchFileExists(kind.kind, free.c_str());
+        };
+        int n = 1;
+        do
+            free = numberedName(name, n++);
+        while (sceneHasName(&m_scene, free.c_str()) || std::ranges::any_of(styleKinds, hasFile));
+        return free;
+    }
     // Whether what has the name of the swatch is what the swatch stands for
     bool isSame(VolmoStyle* preset, SwatchFile& swatch, const std::string& name)
     {
@@ -382,8 +446,7 @@ private:
 
 }
 
-// Answers how many presets the bin had that no file stands for.
-static int loadBin(SwatchKind kind, bool clearFirst, bool merges)
+VolmoSceneManager::LoadedBin VolmoSceneManager::loadSwatchBin(SwatchKind kind, bool clearFirst, bool merges)
 {
     const StyleKind& info = styleKind(kind);
     const Temporarily<unsigned char> thumbnails(legacyThumbnailRows, 1);
@@ -398,10 +461,11 @@ static int loadBin(SwatchKind kind, bool clearFirst, bool merges)
     for (auto name = names.rbegin(); name != names.rend(); ++name) {
         cursor.count();
         FilePath path;
-        VolmoSceneManager::swatchPath(kind, name->c_str(), path);
+        swatchPath(kind, name->c_str(), path);
         AFile file(path);
         if (path.isEmpty() || file.openRead())
             continue;
+        m_ownSwatches[kind].insert(lower(*name));
         SwatchFile swatch(kind, file);
         if (swatch.preset->hasContent())
             loader.take(swatch, *name);
@@ -415,17 +479,18 @@ static int loadBin(SwatchKind kind, bool clearFirst, bool merges)
         sceneOf(kind)->deleteUnusedMembers();
     }
     updatePanel(info.panel);
-    return before - loader.matches;
+    return {before - loader.matches, loader.isRenamed};
 }
 
 void VolmoSceneManager::loadSwatchBins(bool clearFirst)
 {
     if (!currentScene)
         return;
+    bool isRenamed = false;
     for (SwatchKind kind : {ObjectStyleSwatch, MaterialSwatch, LightSwatch, LightingStyleSwatch})
-        loadBin(kind, clearFirst, false);
-    if (checkSceneImages(currentScene.get(), true))
-        saveAllSwatchBins(); // with the paths found
+        isRenamed |= loadSwatchBin(kind, clearFirst, false).isRenamed;
+    if (checkSceneImages(currentScene.get(), true) || isRenamed)
+        saveAllSwatchBins(); // with the paths found, and under the new names
 }
 
 // ---- Swatches in scene files
@@ -439,7 +504,7 @@ void VolmoSceneManager::importEmbeddedSwatches()
     for (const StyleKind& kind : styleKinds) {
         if (!placedCount(binOf(kind.kind)))
             continue;
-        const int added = loadBin(kind.kind, false, true);
+        const int added = loadSwatchBin(kind.kind, false, true).newPresets;
         saveSwatchBin(kind.kind, nullptr, false);
         if (added > 0)
             news += "- " + std::string(words[&kind - styleKinds]) + " (" + std::to_string(added) + ")\r";

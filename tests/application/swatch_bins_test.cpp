@@ -99,9 +99,11 @@ TEST_F(Swatches, ComeBackInTheirOrder)
 
 TEST_F(Swatches, TellOnceThatTheyCantBeSaved)
 {
+    add(MaterialSwatch, "Red");
+    scenes.saveAllSwatchBins();
+    fs::remove(folder(MaterialSwatch) / "Red.qvm");
     fs::create_directory(folder(MaterialSwatch) / "Red.qvm"); // is in the way
-    for (const char* name : {"Red", "Green"})
-        add(MaterialSwatch, name);
+    add(MaterialSwatch, "Green");
     int result = 0;
     const auto save = [&] { result = scenes.saveAllSwatchBins(); };
     play(save, "expect \"*Unable to save:*Red.qvm*\" text active\nanswer OK");
@@ -112,6 +114,45 @@ TEST_F(Swatches, TellOnceThatTheyCantBeSaved)
     fs::remove(folder(MaterialSwatch) / "Red.qvm");
     save();
     EXPECT_EQ(result, 0);
+}
+
+// A second window has saved one under the same name.
+TEST_F(Swatches, LeaveFilesOfOthersAlone)
+{
+    for (const StyleKind& kind : styleKinds) {
+        SCOPED_TRACE(kind.word);
+        const std::string name = std::string("New ") + kind.word;
+        TextFiles::write(folder(kind.kind) / (name + kind.extension), "theirs");
+        VolmoStyle& own = add(kind.kind, name.c_str());
+        for (int i = 0; i < 2; i++) { // as a new one, and after an edit
+            scenes.saveSwatchBin(kind.kind, &own, false);
+            EXPECT_EQ(own.name(), name + ".1");
+        }
+        EXPECT_EQ(files()[name + kind.extension], "theirs");
+        EXPECT_GT(files()[name + ".1" + kind.extension].size(), 100u);
+    }
+}
+
+// An older project or a second window brings one under the name of another kind.
+TEST_F(Swatches, OfEachKindAreThereBesideEqualNames)
+{
+    for (const SwatchKind kind : {LightingStyleSwatch, ObjectStyleSwatch, MaterialSwatch}) {
+        add(kind, "Gold", 1);
+        scenes.saveSwatchBin(kind, nullptr, false);
+        scenes.releaseBins();
+    }
+    for (int run = 0; run < 2; run++) {
+        loadBins();
+        EXPECT_EQ(cells(MaterialSwatch), "Gold00");
+        EXPECT_EQ(cells(ObjectStyleSwatch), "Gold.100");
+        EXPECT_EQ(cells(LightingStyleSwatch), "Gold.200");
+        EXPECT_EQ(scene.findMaterial("Gold")->getDiffuse().r, 1);
+        EXPECT_EQ(scene.findObjectStyle("Gold.1")->depth(), 100);
+        const auto saved = files();
+        EXPECT_EQ(saved.size(), 7u); // with the four indexes
+        for (const char* name : {"Gold.qvm", "Gold.1.qvs", "Gold.2.qvi"})
+            EXPECT_TRUE(saved.count(name)) << name;
+    }
 }
 
 // What a scene brings along under a swatch's name keeps its look, and so does the swatch.
@@ -285,7 +326,7 @@ TEST_F(Swatches, AskOnceWhatBecomesOfTakenNames)
 // Older projects hold swatches. Those that the user hasn't got join his own, and none of these changes.
 TEST_F(Swatches, ComeFromOlderProjects)
 {
-    for (const char* name : {"Gold", "Silver"})
+    for (const char* name : {"Gold", "Silver", "Tin"})
         add(MaterialSwatch, name, 1);
     add(LightingStyleSwatch, "Evening", 1);
     scenes.saveAllSwatchBins();
@@ -309,16 +350,19 @@ TEST_F(Swatches, ComeFromOlderProjects)
         presets +=
             "begin VolmoMaterialStyle\nBinPosition 0 0\nName \"" + std::string(name) + "\"\nend VolmoMaterialStyle\n";
     presets += "begin VolmoLightingStyle\nbegin SceneX\nname \"Evening\"\nbegin LightX\nname \"L\"\nend LightX\n"
-               "end SceneX\nend VolmoLightingStyle\n";
+               "end SceneX\nend VolmoLightingStyle\n"
+               "begin VolmoObjectStyle\nbegin SceneX\nbegin ObjectXStyle\nname \"Tin\"\nend ObjectXStyle\n"
+               "end SceneX\nend VolmoObjectStyle\n";
     TextFiles::write(application.folder / "old.qvp", project.insert(end, presets));
 
     play(
         [&] { scenes.loadScene(application.path("old.qvp").c_str(), true, true, false, true); },
-        "expect \"New swatches have been found and added:*Materials (2)*Lighting Styles (1)*\" text active\nanswer OK");
+        "expect \"New swatches have been found and added:*Materials (2)*Object Styles (1)*Lighting Styles (1)*\" text active\nanswer OK");
     auto after = files();
     for (const auto& [name, text] : before)
         EXPECT_TRUE(name.ends_with(".idx") || after[name] == text) << name;
-    EXPECT_EQ(cells(MaterialSwatch), "Gold00 Silver01 Gold.102 Copper03");
+    EXPECT_EQ(cells(MaterialSwatch), "Gold00 Silver01 Tin02 Gold.103 Copper04");
+    EXPECT_EQ(cells(ObjectStyleSwatch), "Tin.100");
     EXPECT_EQ(cells(LightingStyleSwatch), "Evening00 Evening.110");
     EXPECT_STREQ(application.scene().objectAt(0)->material(0, true)->name(), "Gold.1");
 }
