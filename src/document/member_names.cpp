@@ -6,6 +6,7 @@
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
 #include "document/frame_manager.h"
+#include "swatches/object_style_manager.h"
 #include "swatches/style.h"
 
 #include <cstdio>
@@ -80,6 +81,8 @@ bool renamePreset(VolmoStyle& preset, SwatchKind kind, const std::string& typed)
     if (preset.binRow() >= 0)
         scenes.renameSwatchFile(kind, before.c_str(), preset.name());
     scenes.saveSwatchBin(kind, &preset, false);
+    if (kind == MaterialSwatch)
+        getApp()->objectStyleManager->refreshSwatchesUsing(preset.memberRef());
     return true;
 }
 

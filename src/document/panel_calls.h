@@ -56,6 +56,7 @@ ObjectXStyle* shownProfileStyle(); // null: none
 // Objects and their styles
 void showPlacement();                                 // the time has changed
 void refreshSwatchOfStyle(const ObjectXStyle* style); // draws and saves it; null: nothing
+void refreshSwatchesOfSelection();                    // after an edit of the selected objects' styles
 
 // Editors
 VolmoStyle* editedMaterial(); // null: none

@@ -111,6 +111,7 @@ static void selectUnusedMaterials(SwatchPanel& panel, const qvEvent&)
     getApp()->materialManager->selectUnusedStyles();
     panel.redrawSwatches();
     updatePanel(MaterialPanel);
+    updatePanel(PalettePanel, 1);
 }
 
 static constexpr SwatchCommand materialCommands[] = {

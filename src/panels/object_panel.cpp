@@ -381,8 +381,7 @@ void VolmoObjectPanel::afterEdit(Edit edit)
     updatePanel(PreviewPanel, 1);
     if (edit == Edit::Live)
         return;
-    if (const auto* extruded = dynamic_cast<ObjectX*>(manager().currentObject()))
-        refreshSwatchOfStyle(extruded->style());
+    refreshSwatchesOfSelection();
     manager().showStyleInProfilePanel(); // it may have another bevel
     for (const PanelId panel : {PalettePanel, ProfilePanel, AnimationControlPanel})
         updatePanel(panel);

@@ -172,7 +172,7 @@ void VolmoPalettePanel::setEntries(const std::vector<Entry>& entries)
         update(0);
     updatePanel(ProfilePanel);
     updatePanel(PreviewPanel, 1);
-    refreshSwatchOfStyle(shownProfileStyle());
+    refreshSwatchesOfSelection();
 }
 
 void VolmoPalettePanel::swapSelected()

@@ -1,6 +1,7 @@
 #include "document/panel_calls.h"
 
 #include "document/app.h"
+#include "document/object_manager.h"
 #include "swatches/object_style_manager.h"
 #include "document/scene_manager.h"
 #include "modeling/extrusion_style.h"
@@ -17,6 +18,8 @@
 #include "document/frame_manager.h"
 #include "swatches/light_style.h"
 #include "swatches/material_style.h"
+
+#include <set>
 
 static qvPanelChild* openPanel(PanelId panel)
 {
@@ -244,6 +247,14 @@ void refreshSwatchOfStyle(const ObjectXStyle* style)
     preset->setThumbnailDirty(true);
     redrawSwatches(ObjectStylePanel);
     getApp()->sceneManager->saveSwatchBin(ObjectStyleSwatch, preset, false);
+}
+
+void refreshSwatchesOfSelection()
+{
+    Array<ObjectXStyle*> styles;
+    getApp()->objectManager->selectedStyles(styles);
+    for (const ObjectXStyle* style : std::set(styles.begin(), styles.end())) // many objects may share one
+        refreshSwatchOfStyle(style);
 }
 
 bool namesAndNotesShown()

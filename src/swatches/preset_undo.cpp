@@ -1,6 +1,7 @@
 #include "swatches/preset_undo.h"
 
 #include "document/app.h"
+#include "document/panel_calls.h"
 #include "swatches/object_style_manager.h"
 #include "swatches/style_kinds.h"
 #include "scene/member.h"
@@ -33,6 +34,7 @@ void PresetsAcrossStep::follow(const UndoLevel& step)
             if (name != preset->name())
                 scenes.renameSwatchFile(kind, name.c_str(), preset->name());
             scenes.saveSwatchBin(kind, preset, false);
+            updatePanel(styleKind(kind).panel);
         }
         if (kind == MaterialSwatch)
             getApp()->objectStyleManager->refreshSwatchesUsing(member->ref());

@@ -92,7 +92,7 @@ bool VolmoProfileToolbar::onCommand(qvEvent& event)
         if (event.value == ClearSplits) {
             getApp()->objectManager->resetProfileProperties();
             updatePanel(PreviewPanel, 1);
-            refreshSwatchOfStyle(memberAs<ObjectXStyle>(m_editor.style));
+            refreshSwatchesOfSelection();
         } else if (event.value == FitAll) {
             m_editor.fitAll();
         }

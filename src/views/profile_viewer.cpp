@@ -57,7 +57,7 @@ void VolmoProfileViewer::finishEdit()
     m_toolbar.editor().mouseUp();
     shareEdit();
     updatePanel(PreviewPanel, 1);
-    refreshSwatchOfStyle(memberAs<ObjectXStyle>(m_toolbar.editor().style));
+    refreshSwatchesOfSelection();
 }
 
 bool VolmoProfileViewer::onMouseDown(qvEvent& event)

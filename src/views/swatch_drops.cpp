@@ -48,8 +48,11 @@ void VolmoMaterialManager::dropOnScene(const SwatchDrop& drop)
     if (objects.currentObject()) {
         auto* whole = dynamic_cast<Object*>(scene->selectableAncestor(hit));
         objects.setPartMaterialOfSelection(whole ? whole->partOf(hit, slot) : slot, material->ref());
+        refreshSwatchesOfSelection();
     } else {
         objects.setPartMaterial(*hit, slot, material->ref());
+        if (const auto* extruded = dynamic_cast<ObjectX*>(hit))
+            refreshSwatchOfStyle(extruded->style());
     }
     refreshPalette();
 }

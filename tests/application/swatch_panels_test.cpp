@@ -1,6 +1,12 @@
 // The bins of swatches in the set-up window, used with mouse and keys.
 #include "../tools/typed_text.h"
+#include "document/member_names.h"
+#include "document/member_scene.h"
+#include "document/picking.h"
+#include "panels/profile_panel.h"
 #include "swatches/lighting_style_manager.h"
+#include "swatches/material_manager.h"
+#include "views/swatch_drops.h"
 #include "document/scene_merge.h"
 #include "document/undo.h"
 #include "panels/bin_panels.h"
@@ -185,6 +191,97 @@ TEST_F(SwatchPanels, SaveAndApplyWhatTheSceneHas)
     open(LightSwatch);
     play("click id:11200\n" + command(1));
     EXPECT_EQ(light.getIntensity(), 0.25);
+}
+
+// The letters have styles of their own, and both are selected.
+TEST_F(SwatchPanels, AllSavedStylesFollowAnEdit)
+{
+    SceneX& scene = window.scene();
+    VolmoMaterialManager& materials = *window.app->materialManager;
+    Array<ObjectXStyle*> styles;
+    window.app->objectManager->selectedStyles(styles);
+    ASSERT_EQ(styles.count(), 2);
+    StyleList& bin = binOf(ObjectStyleSwatch);
+    for (ObjectXStyle* style : styles)
+        bin.place(new VolmoObjectStyle(&scene, *style, true, CopyForLibrary), -2, -2);
+    VolmoStyle& gold = addPreset(MaterialSwatch, "Gold", 1);
+    scenes.saveAllSwatchBins();
+    window.frames().frameWindow->resize(1000, 900);
+    for (const PanelId panel : {PalettePanel, ProfilePanel, ObjectPanel})
+        window.frames().showPanel(panel);
+
+    const auto saved = [&](int i) {
+        FilePath path;
+        scenes.swatchPath(ObjectStyleSwatch, bin.at(i)->name(), path);
+        return TextFiles::read(plat::toLinux(path));
+    };
+    const auto dropInView = [&] {
+        SwatchDrop drop;
+        drop.style = &gold;
+        drop.share = true;
+        drop.view.setXYWH(0, 0, 100, 100);
+        Object* hit = nullptr;
+        for (int i = 0; i < 100 * 100 && !hit; i++) {
+            drop.point.set(i % 100, i / 100);
+            pickMaterialSlotAtPixel(scene.findCamera("dflt_cam"), 100, 100, i % 100, 99 - i / 100, hit);
+        }
+        materials.dropOnScene(drop);
+    };
+    const auto clickBevel = [&] {
+        window.frames().showPanel(ProfilePanel);
+        const qvRect view = window.panel<VolmoProfilePanel>(ProfilePanel).viewer().clientRect();
+        const CameraX& camera = *scene.findCamera("profile_cam");
+        Vec2 p;
+        styles[0]->perimProfile()->inputOutline()->contours[0].pointAt(0.5, p);
+        const double pixels = view.height() / camera.getOrthoWidth();
+        const double x = view.width() / 2 - (p.x + 33 + camera.getTarget().x) * pixels;
+        const double y = view.height() / 2 - (p.y - camera.getTarget().y) * pixels;
+        play("click class:VolmoProfileViewer " + std::to_string(int(x)) + " " + std::to_string(int(y)));
+    };
+    const std::pair<const char*, std::function<void()>> edits[] = {
+        {"depth", [&] { play("click id:46>id:46\ntype \"33\"\nkey Enter"); }},
+        {"drop in the view", dropInView},
+        {"palette", [&] { setPaletteStyle(1, &gold); }},
+        {"new band", clickBevel},
+        {"no bands", [&] { play("choose id:10415 \"Clear all Splits\""); }},
+        {"renamed material", [&] { renamePreset(gold, MaterialSwatch, "Rich"); }},
+        {"undo", [&] { scenes.undo(); }},
+    };
+    for (const auto& [what, edit] : edits) {
+        SCOPED_TRACE(what);
+        const std::string before[] = {saved(0), saved(1)};
+        edit();
+        for (int i = 0; i < 2; i++) {
+            EXPECT_NE(saved(i), before[i]);
+            EXPECT_TRUE(saved(i) == savedText(*bin.at(i)));
+        }
+    }
+}
+
+// Bins and docks that lie beside one another
+TEST_F(SwatchPanels, ShowWhatHappensElsewhere)
+{
+    VolmoStyle& red = addPreset(MaterialSwatch, "Red", 1);
+    ObjectXStyle& style = *window.app->objectManager->currentStyle();
+    binOf(ObjectStyleSwatch).place(new VolmoObjectStyle(&window.scene(), style, true, CopyForLibrary), -2, -2);
+    auto* all = new qvFrameTree;
+    all->initDetached(1, window.frames().frameWindow->rootRect());
+    all->root->panelIds = {ObjectStylePanel};
+    all->insert(*all->root, DockSide::Bottom, 0.7).panelIds = {MaterialStylePanel};
+    all->insert(*all->root, DockSide::Bottom, 0.4).panelIds = {PalettePanel};
+    window.frames().setFrameTree(all);
+    window.frames().applyCurrentWorkspace();
+    window.frames().frameWindow->resize(700, 800);
+
+    const std::string face = " pixel id:11400 37 30\n", frame = " pixel id:10801 2 30\n";
+    play("expect \"pixel 67 67 67\"" + face);
+    setPaletteStyle(0, &red);
+    play("expect \"pixel 84 1 1\"" + face);
+    scenes.undo();
+    play("expect \"pixel 67 67 67\"" + face);
+    scenes.redo();
+    play("click id:10801\nexpect \"pixel 252 0 0\"" + frame +
+         "choose class:SwatchPanel#2>id:1 \"Select All Unused\"\nexpect \"pixel 199 199 199\"" + frame);
 }
 
 // The swatch in the editor shows the light as it is now.
