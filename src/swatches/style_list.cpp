@@ -47,10 +47,13 @@ VolmoStyle* StyleList::cellAt(int row, int column) const
 
 VolmoStyle* StyleList::firstSelected() const
 {
+    VolmoStyle* added = nullptr;
     for (VolmoStyle* style : m_items)
         if (style->selection() == VolmoStyle::Selected)
             return style;
-    return nullptr;
+        else if (style->selection() && !added)
+            added = style;
+    return added;
 }
 
 void StyleList::nextFreeCell(int& row, int& column) const

@@ -27,7 +27,7 @@ public:
 
     VolmoStyle* findByName(const NamedRef& name) const;
     VolmoStyle* cellAt(int row, int column) const; // null for an empty cell
-    VolmoStyle* firstSelected() const;             // without those added to a selection; null: none
+    VolmoStyle* firstSelected() const;             // one added to a selection only when there is no other; null: none
     void nextFreeCell(int& row, int& column) const;
 
     // Takes the preset over, or moves it; the one that had the cell loses it. When another one has its name, that takes

@@ -138,6 +138,9 @@ TEST_F(StyleListTest, Selects)
     list.select(b, true);
     EXPECT_EQ(list.firstSelected(), a);
     EXPECT_EQ(b->selection(), VolmoStyle::AddedToSelection);
+    list.select(a, true);
+    EXPECT_EQ(list.firstSelected(), b);
+    list.select(a, true);
     list.select(b, true);
     EXPECT_EQ(list.selectedCount(), 1);
     list.select(b, false);
