@@ -96,6 +96,13 @@ static void place(Transform& transform, const Placement& p)
         transform.setScale(p.scale);
 }
 
+// Its lens isn't animated.
+static void showView(Camera& camera, const CameraState& view)
+{
+    camera.setState(view, false);
+    camera.setOrthoWidth(view.orthoWidth);
+}
+
 static void setOpacity(DAGNode* node, const AnimState& state)
 {
     if (state.placed && node->memberType() == ObjectMember)
@@ -115,7 +122,7 @@ void AnimTrackSegment::apply(double frame, bool withVisibility)
         if (states[i].placed)
             place(node->transform(), states[i].placement);
         else if (node->memberType() == CameraMember && cameraState(i, frame, view))
-            static_cast<Camera*>(node)->setState(view, true);
+            showView(*static_cast<Camera*>(node), view);
         if (withVisibility)
             setOpacity(node, states[i]);
     }

@@ -500,8 +500,8 @@ bool AnimTransition::cameraState(int element, double frame, CameraState& out)
 
     const Weights weights = weightsAt(progressOf(m_slotUnits.unitOf[element], frame).way);
     out = *ends[From];
-    for (double CameraState::*number : {&CameraState::aperture, &CameraState::orthoWidth, &CameraState::distance,
-                                        &CameraState::tumbleLeftRight, &CameraState::tumbleUpDown, &CameraState::roll})
+    for (double CameraState::*number : {&CameraState::orthoWidth, &CameraState::distance, &CameraState::tumbleLeftRight,
+                                        &CameraState::tumbleUpDown, &CameraState::roll})
         out.*number = mix(weights, [&](int end) { return ends[end]->*number; });
     for (Vec3 CameraState::*point : {&CameraState::eye, &CameraState::target})
         out.*point = mix(weights, [&](int end) { return ends[end]->*point; });

@@ -171,8 +171,11 @@ bool QuorvaneApp::runWindow(const char* title, bool modal)
     const bool ok = !window.cancelled;
     frames.saveWindowLocation(nullptr);
     // The picture shows what the tracks say, not a view from beside them.
-    if (Camera* camera = currentCamera(); camera && sceneManager->cameraOffline)
+    if (Camera* camera = currentCamera(); camera && sceneManager->cameraOffline) {
         sceneManager->holdOfflineCamera(*camera);
+        sceneManager->cameraOffline = false;
+        trackManager->setCurrentTime(trackManager->currentFrame()); // which may be another one than at the ticking
+    }
     sceneManager->clearOfflineCamera();
     frames.setFrameTree(nullptr);
     sceneManager->savePrefs();

@@ -276,11 +276,17 @@ void VolmoSceneManager::refreshAfterUndo(int code)
 
 // ---- Offline camera. Whichever view is left first is kept for the way back.
 
+static void showView(Camera& camera, const CameraState& view)
+{
+    camera.setState(view, true);
+    applyLensText(&camera, view.lensType); // the state has its type alone
+}
+
 void VolmoSceneManager::showOfflineCamera(Camera& camera)
 {
     saveAnimatedCamera(camera);
     if (offlineHeld)
-        camera.setState(m_heldCamera, true);
+        showView(camera, m_heldCamera);
     else
         m_heldCamera = m_animatedCamera;
     offlineHeld = true;
@@ -303,7 +309,7 @@ void VolmoSceneManager::saveAnimatedCamera(Camera& camera)
 
 void VolmoSceneManager::restoreAnimatedCamera(Camera& camera)
 {
-    camera.setState(m_animatedCamera, true);
+    showView(camera, m_animatedCamera);
 }
 
 // ---- Panels and windows

@@ -365,6 +365,7 @@ void Volmo3DPanel::switchOfflineCamera(bool redraw)
         sceneManager().showOfflineCamera(*camera);
     else
         sceneManager().holdOfflineCamera(*camera);
+    showLens();
     VolmoTrackManager& tracks = *getApp()->trackManager;
     tracks.setCurrentTime(tracks.currentFrame());
     if (!redraw)

@@ -1,5 +1,6 @@
 // The application without its window: what its menus do, what it remembers, and the frame that the image host gets.
 #include "anim/anim_globals.h"
+#include "anim/anim_track.h"
 #include "document/menu_commands.h"
 #include "document/object_manager.h"
 #include "document/prefs.h"
@@ -151,6 +152,24 @@ TEST_F(Application, AFailureLeavesNoWindowBehind)
     new Faulty(&application.scene(), "faulty"); // the window keeps the scene's text for Cancel
     EXPECT_THROW(app.runWindow("3D Text", true), std::bad_alloc);
     EXPECT_EQ(app.frameManager->frameWindow, nullptr);
+}
+
+// The picture is made of what the tracks say.
+TEST_F(Application, OfflineViewsGoWithTheWindow)
+{
+    addBall("ball");
+    CameraX& camera = *application.scene().cameraAt(0);
+    VolmoTrackManager& tracks = *app.trackManager;
+    tracks.addTrack("Camera Track", Array<SceneMember*>(), AnimTrack::CameraTrack);
+    camera.setDistance(777);
+    Array<SceneMember*> cameras;
+    cameras.append(&camera);
+    tracks.trackAt(0)->insertSegment(Array<SceneMember*>(), cameras, PoseSegment, 60, 60);
+    tracks.setCurrentTime(0);
+    play([this] { app.runWindow("3D Text", true); },
+         "click id:5\nchoose id:4 \"Fisheye (12mm)\"\nframe 60\nclick text:OK");
+    EXPECT_EQ(camera.getDistance(), 777);
+    EXPECT_EQ(camera.getLens(), 50);
 }
 
 TEST_F(Application, RecordAndPreferencesOutliveTheRun)

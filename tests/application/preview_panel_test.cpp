@@ -191,13 +191,14 @@ TEST_F(Preview, ViewsComeBack)
     play("choose id:4 \"Other...\"\ntype \"85\"\nkey Enter\nexpect \"*85 mm*\" text id:4");
     EXPECT_EQ(camera.getLens(), 85);
 
-    // Offline, the camera has a view beside the animated one.
-    play("click id:5");
+    // Offline, the camera has a view and a lens beside the animated ones.
+    play("click id:5\nchoose id:4 \"Fisheye (12mm)\"");
     angle(40);
-    for (double expected : {20, 40, 20}) {
-        play("click id:5");
-        EXPECT_EQ(camera.getTumbleLeftRight(), expected);
-        EXPECT_EQ(manager.cameraOffline, expected == 40);
+    for (bool isOffline : {false, true, false}) {
+        play(std::string("click id:5\nexpect \"*") + (isOffline ? "Fisheye" : "85 mm") + "*\" text id:4");
+        EXPECT_EQ(camera.getTumbleLeftRight(), isOffline ? 40 : 20);
+        EXPECT_EQ(camera.getLens(), isOffline ? 12 : 85);
+        EXPECT_EQ(manager.cameraOffline, isOffline);
     }
 }
 

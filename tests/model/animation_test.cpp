@@ -672,9 +672,15 @@ TEST(Animation, CamerasRunSmoothlyThroughTheirPoses)
             track.segment(track.insertSegment(Array<SceneMember*>(), cameras, TransitionSegment, frame, frame + 28)))
             ->doAutoSmooth = true;
     EXPECT_TRUE(track.segment(0)->isCameraSegment());
+    camera->setProjection(Camera::ORTHOGRAPHIC); // the lens isn't animated
+    camera->setLensType("0");
     for (const auto& [frame, distance] : {std::pair(0, 100.0), {15, 150.0}, {45, 250.0}, {60, 300.0}, {99, 300.0}}) {
         track.evaluateAt(frame);
         EXPECT_NEAR(camera->getDistance(), distance, 1e-9) << frame;
+        char lens[8];
+        camera->getLensType(lens);
+        EXPECT_STREQ(lens, "0");
+        EXPECT_EQ(camera->getProjection(), Camera::ORTHOGRAPHIC);
     }
 }
 
