@@ -1,5 +1,6 @@
 #include "scene/camera.h"
 
+#include "render/render_host.h"
 #include "scene/keywords.h"
 #include "scene/object.h"
 #include "scene/scene.h"
@@ -291,7 +292,8 @@ void Camera::frameAll(double margin, bool local)
     Array<DAGNode*> shown;
     for (int i = 0; i < scene()->objectCount(); i++) {
         Object* object = scene()->objectAt(i);
-        if (static_cast<Object*>(scene()->selectableAncestor(object))->isVisible()) // a part hides with its whole
+        auto* whole = static_cast<Object*>(scene()->selectableAncestor(object)); // a part hides with it
+        if (whole->isVisible() && renderHost().isObjectShown(*whole))
             shown.append(object);
     }
     frameMembers(shown, margin, local);
@@ -380,6 +382,8 @@ void Camera::frameBoxPoints(const Box3& box, const Array<Vec3>& points, double m
         back = std::max(back, outward * (margin + 1) * 2 * s.lens / s.aperture + p.z);
         halfWidth = std::max({halfWidth, x, y});
     }
+    if (s.projection == ORTHOGRAPHIC) // which sees the same from anywhere: it gets room to turn
+        back = std::max(back, 2 * length(centre - Vec3(box.xmin, box.ymin, box.zmin)) + (centre * toCamera).z);
     if (s.mode == ORBIT)
         s.distance += back;
     else if (s.mode != TRANSFORM)

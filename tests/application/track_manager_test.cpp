@@ -54,6 +54,13 @@ TEST_F(Tracks, HideTheirObjects)
     track.vis = track.lock = On;
     EXPECT_FALSE(tracks.objectSelectable(&object));
     EXPECT_TRUE(tracks.objectSelectable(&other));
+
+    track.solo = Off;
+    tracks.applyTrackVisibility();
+    other.transform().setTranslation({5000, 0, 0});
+    otherTrack.vis = Off;
+    application.app->cameraManager->fitAll(false);
+    EXPECT_LT(length(scene.cameraAt(0)->getTarget()), 1);
 }
 
 TEST_F(Tracks, BeginWithAPoseOfOneSecond)

@@ -224,6 +224,11 @@ TEST(Camera, FramesObjectsOfAnySize)
         const double distance = length(camera->worldMatrix().translation());
         EXPECT_LT(camera->getNearClip(), distance - 62 * size) << size;
         EXPECT_GT(camera->getFarClip(), distance + 62 * size) << size;
+
+        camera->setProjection(Camera::ORTHOGRAPHIC);
+        camera->setAperture(200);
+        camera->frameAll(0.1, false);
+        EXPECT_GT(length(camera->worldMatrix().translation()), 62 * size) << size; // it can be turned
     }
 }
 
