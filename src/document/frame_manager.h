@@ -52,6 +52,8 @@ public:
     void applyCurrentWorkspace();
     void clearWorkspaces();
     int readWorkspaces(int type); // from their file. 0, or what failed
+    // Each change begins with this, so it replaces nothing that another window has saved.
+    void refreshWorkspaces() override;
     void takeTree(qvFrameTree* tree) override;
     qvFrameTree* workspace(int type, int i) override;
     void setButtonWorkspace(int i, qvFrameTree* tree) override;
@@ -98,6 +100,7 @@ private:
     std::array<Placement, PanelCount + 1> m_placements;
 
     std::array<Trees, 3> m_workspaces; // by type; that of the buttons always has one for each, maybe null
+    std::array<bool, 3> m_unsaved{};   // their file couldn't be written, and lacks something
     std::unique_ptr<qvFrameTree> m_currentTree;
     HGLOBAL m_snapshot = nullptr;
 };

@@ -103,6 +103,7 @@ void VolmoFrameManager::takeTree(qvFrameTree* tree)
 void VolmoFrameManager::setButtonWorkspace(int i, qvFrameTree* tree)
 {
     std::unique_ptr<qvFrameTree> owned(tree);
+    refreshWorkspaces();
     if (i >= 0 && i < buttonCount)
         workspaces(Button)[size_t(i)] = std::move(owned);
 }
@@ -116,6 +117,7 @@ void VolmoFrameManager::clearWorkspaces()
 
 int VolmoFrameManager::saveWorkspace(const char* name, bool asSystem)
 {
+    refreshWorkspaces();
     const int type = asSystem ? System : User;
     Trees& target = workspaces(type);
     size_t place = target.size();
@@ -141,9 +143,15 @@ int VolmoFrameManager::saveWorkspace(const char* name, bool asSystem)
 void VolmoFrameManager::deleteWorkspace(int i)
 {
     const qvFrameTree* tree = workspace(User, i);
-    if (tree &&
-        alertBox(frameWindow, ("Are you sure you want to delete '" + tree->name + "'?").c_str(), "Yes", "No") == 1)
-        workspaces(User).erase(workspaces(User).begin() + i);
+    if (!tree)
+        return;
+    const std::string name = tree->name;
+    const int answer = alertBox(frameWindow, ("Are you sure you want to delete '" + name + "'?").c_str(), "Yes", "No");
+    refreshWorkspaces();
+    Trees& trees = workspaces(User);
+    const auto found = std::find_if(trees.begin(), trees.end(), [&](const auto& other) { return other->name == name; });
+    if (answer == 1 && found != trees.end())
+        trees.erase(found);
 }
 
 // ---- Their files
@@ -170,6 +178,7 @@ int VolmoFrameManager::writeWorkspaces(int type)
             result = (tree ? *tree : unassigned).writeBlock(io) || result ? -1 : 0;
         result = result ? -1 : file.commit();
     }
+    m_unsaved[size_t(type - System)] = result;
     if (!result)
         return 0;
     attentionBox((std::string("Unable to open '") + fileName(type) +
@@ -202,6 +211,17 @@ int VolmoFrameManager::readWorkspaces(int type)
         if (tree && (tree->name.empty() || !tree->root))
             tree.reset();
     return result;
+}
+
+void VolmoFrameManager::refreshWorkspaces()
+{
+    for (const int type : {System, User, Button}) {
+        if (m_unsaved[size_t(type - System)])
+            continue;
+        Trees before = std::move(workspaces(type));
+        if (readWorkspaces(type))
+            workspaces(type) = std::move(before);
+    }
 }
 
 // ---- The lines in scenes and preferences

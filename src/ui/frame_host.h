@@ -15,6 +15,7 @@ struct FrameHost {
     // ---- Workspaces
     enum WorkspaceType { System = 1, User, Button };
 
+    virtual void refreshWorkspaces() {}       // another window may have saved some
     virtual void takeTree(qvFrameTree* tree); // one that was read: filed by its type, and owned
     virtual qvFrameTree* workspace(int /*type*/, int /*i*/) { return nullptr; } // null: past the end, or an empty slot
     virtual void setButtonWorkspace(int i, qvFrameTree* tree); // deletes the old one; null empties the slot

@@ -248,6 +248,7 @@ void qvFrameWindow::saveWorkspace(bool asSystem)
                 return true;
         return false;
     };
+    host.refreshWorkspaces();
     int count = 0;
     while (host.workspace(FrameHost::User, count))
         count++;

@@ -168,11 +168,19 @@ TEST(SetupWindow, WorkspacesOutliveTheProgram)
     EXPECT_EQ(program.layout, "6*");
     expect("0Standard ", "0Mine 1Last 2New ", "0First 2Third ");
 
+    // Meanwhile another window has saved one.
+    addStep("elsewhere", [&] {
+        program.put("User Workspaces",
+                    Program::read(program.file("User Workspaces")) + leaf("User", "Other", "Panel 8\n"));
+    });
+    program.open("elsewhere\n" + save + named("Other") + "answer No\n" + named("Own") + "click text:OK");
+    expect("0Standard ", "0Mine 1Last 2New 3Other 4Own ", "0First 2Third ");
+
     // A system workspace takes the name away from the user's.
     program.open("hold Ctrl\nhold Shift\n" + save + "let Ctrl\nlet Shift\nanswer Yes\n" + named("Last") +
                  "key ctrl+1\nlook\nkey ctrl+Enter");
     EXPECT_EQ(program.layout, "6*");
-    expect("0Standard 1Last ", "0Mine 1New ", "0First 2Third ");
+    expect("0Standard 1Last ", "0Mine 1New 2Other 3Own ", "0First 2Third ");
 }
 
 TEST(SetupWindow, FullDiskLeavesTheOldFiles)
