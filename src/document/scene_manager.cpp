@@ -78,6 +78,7 @@ void VolmoSceneManager::updateScene()
     if (!currentScene)
         return;
     currentScene->deleteUnusedMembers();
+    getApp()->materialManager->forgetPurged();
     currentScene->markUsedMembers();
     for (int i = 0; i < currentScene->imageFileCount(); i++)
         if (ImageFile* file = currentScene->imageFileAt(i); !file->marked)
@@ -202,6 +203,8 @@ void VolmoSceneManager::takeStep(bool back)
     if (code >= 0) {
         UndoHistory& history = currentScene->undoHistory();
         presets.follow(history.level(back ? history.current : history.current - 1));
+    } else {
+        beep();
     }
     refreshAfterUndo(code);
 }

@@ -30,7 +30,7 @@ namespace
 class LiveMembers
 {
 public:
-    explicit LiveMembers(SceneX& scene)
+    explicit LiveMembers(const SceneX& scene)
     {
         add(scene.root());
         add(scene.animGlobals());
@@ -450,20 +450,47 @@ static void restoreOrStay(SceneX& scene, const UndoLevel& step, UndoHistory& his
 
 static void renameBack(SceneX& scene, const UndoLevel& step, UndoHistory& history)
 {
-    SceneMember* member = LiveMembers(scene)[step.entries[0].member];
-    history.setLevel(history.length, step.kind, step.tag, new SceneX(member ? member->name() : ""));
+    SceneMember& member = *LiveMembers(scene)[step.entries[0].member];
+    history.setLevel(history.length, step.kind, step.tag, new SceneX(member.name()));
     history.level(history.length).entries = step.entries;
-    if (member)
-        member->rename(step.snapshot->name());
+    member.rename(step.snapshot->name());
+}
+
+// A change or renaming of nothing but members that were purged, as a material that the user didn't want to keep. What
+// else is gone comes back with its step.
+static bool concernsNobody(const SceneX& scene, const UndoLevel& step)
+{
+    static constexpr int purgeable[] = {ImageFileMember, ImageMapMember, MaterialMember, ProfileMember,
+                                        ObjectXStyleMember};
+    const bool isOfPurgeable = std::ranges::find(purgeable, step.tag) != std::end(purgeable);
+    if (step.kind != UndoRenamed && (step.kind != UndoChanged || !isOfPurgeable))
+        return false;
+    const LiveMembers live(scene);
+    return std::none_of(step.entries.begin(), step.entries.end(), [&](const UndoEntry& e) { return live[e.member]; });
+}
+
+// Such steps stay as they are, since an earlier one can bring the member back. False: there is no other.
+static bool passOverPurged(const SceneX& scene, UndoHistory& history, bool back)
+{
+    const int count = back ? history.current : history.redoCount;
+    int passed = 0;
+    while (passed < count &&
+           concernsNobody(scene, history.level(back ? history.current - 1 - passed : history.current + passed)))
+        passed++;
+    if (passed == count)
+        return false;
+    history.current += back ? -passed : passed;
+    history.redoCount += back ? passed : -passed;
+    return true;
 }
 
 static int takeStep(SceneX* scene, bool back)
 {
-    int undoCount, redoCount;
-    getUndoRedoCounts(scene, undoCount, redoCount);
-    if (!(back ? undoCount : redoCount))
+    if (!scene || !scene->hasUndoHistory())
         return -1;
     try {
+        if (!passOverPurged(*scene, scene->undoHistory(), back))
+            return -1;
         Array<int> selected;
         for (int i = 0; i < scene->selectionCount(); i++)
             selected.append(scene->selectionAt(i)->number);

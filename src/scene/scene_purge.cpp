@@ -1,7 +1,7 @@
 // Which members a scene still uses, and what becomes of the others.
 //
-// Marking a member marks all that it refers to. What only an undo step still names counts as used, else the step could
-// not be undone.
+// Marking a member marks all that it refers to. What only the copies of an undo step still refer to counts as used,
+// else the step could not be undone.
 #include "scene/scene.h"
 #include "scene/undo_history.h"
 
@@ -86,11 +86,8 @@ void SceneX::markForUndo()
         if (SceneX* snapshot = m_undo->level(i).snapshot.get()) {
             snapshot->clearMarks();
             for (int type : listedTypes)
-                for (SceneMember* copy : snapshot->members(type)) {
+                for (SceneMember* copy : snapshot->members(type))
                     copy->mark();
-                    if (SceneMember* member = findMember(copy->name()))
-                        member->mark();
-                }
         }
 }
 

@@ -107,6 +107,13 @@ void VolmoMaterialManager::deleteStyles(bool selectedOnly, bool deleteFiles)
     refreshPalette();
 }
 
+void VolmoMaterialManager::forgetPurged()
+{
+    for (int i = styles.count() - 1; i >= 0; i--)
+        if (VolmoStyle* style = styles.at(i); style->binRow() < 0 && !style->hasContent())
+            styles.remove(style);
+}
+
 void VolmoMaterialManager::refreshPalette()
 {
     updatePanel(PalettePanel);

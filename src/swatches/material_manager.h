@@ -22,6 +22,7 @@ public:
     void selectUnusedStyles();
     void deleteStyles(bool selectedOnly, bool deleteFiles);
     bool keepShown(VolmoStyle& style); // takes the cell from one that editor or palette show; false for others
+    void forgetPurged(); // presets without a cell whose materials are gone: else these names would stay taken
     void refreshPalette();
 
     void dropOnScene(const SwatchDrop& drop);

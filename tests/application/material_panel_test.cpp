@@ -4,10 +4,12 @@
 #include "anim/anim_globals.h"
 
 #include "swatches/material_manager.h"
+#include "document/member_names.h"
 #include "document/object_manager.h"
 #include "panel_undo.h"
 #include "panels/material_dialogs.h"
 #include "scene/image_map.h"
+#include "scene/light.h"
 #include "scene/primitive_object.h"
 #include "swatches/material_style.h"
 
@@ -91,6 +93,37 @@ TEST(MaterialPanel, KeepsWhatWouldBeMissed)
         const VolmoStyle* preset = left ? editor.app->materialManager->styleForMaterial(*left) : nullptr;
         EXPECT_EQ(preset && preset->binRow() >= 0, c.inBin);
     }
+}
+
+// Undo passes over the steps of a material that is gone, and its name is free.
+TEST(MaterialPanel, ForgetsWhatIsGone)
+{
+    MaterialEditor editor;
+    SceneX& scene = editor.scene();
+    LightX& light = *scene.lightAt<LightX>(1);
+    const double before = light.getIntensity();
+    recordUndoChangeOne(&light, true);
+    light.setIntensity(before / 2);
+    play("drag id:14 10 16 60 16 3\nclick id:1\ntype \"Brass\"\nkey Enter\nchoose id:2 \"New Material\"\nanswer No");
+    EXPECT_FALSE(sceneHasName(&scene, "Brass"));
+    for (int i = 0; i < 2; i++) {
+        editor.app->sceneManager->undo();
+        EXPECT_EQ(light.getIntensity(), before);
+        editor.app->sceneManager->redo();
+        EXPECT_EQ(light.getIntensity(), before / 2);
+        editor.app->sceneManager->redo(); // nothing is left
+    }
+
+    // One that was worn has a preset without a cell.
+    editor.wear();
+    play("click id:1\ntype \"Brass\"\nkey Enter\nchoose id:2 \"New Material\"");
+    EXPECT_TRUE(scene.findMaterial("Brass"));
+    editor.app->objectManager->deleteSelection(false);
+    editor.app->sceneManager->updateScene();
+    EXPECT_TRUE(scene.findMaterial("Brass")); // undo would need it
+    clearUndoHistory(&scene);
+    editor.app->sceneManager->updateScene();
+    EXPECT_FALSE(sceneHasName(&scene, "Brass"));
 }
 
 TEST(MaterialPanel, WellsTakeImagesThatCanBeRead)
