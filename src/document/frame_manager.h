@@ -33,8 +33,8 @@ public:
     void showFrameWindow();
     void hideFrameWindow();
     void destroyWindows();
-    void buildWindowMenu();                            // after a window came, went or got another title
-    void saveWindowLocation(const qvRect* screenRect); // null: of the window as it lies now
+    void buildWindowMenu();                        // after a window came, went or got another title
+    void saveWindowLocation(const qvRect* stored); // null: of the window as it lies now
 
     // ---- Panels. Wrong numbers count as panels that aren't there.
     qvPanelChild* panel(int n);          // null when it isn't built
@@ -94,7 +94,7 @@ private:
     std::vector<int> m_openPanels;
     std::array<std::unique_ptr<qvPanel>, PanelCount> m_panels;
 
-    // Of the window on the screen, which had that size then
+    // Of the window, seen from the corner of the primary monitor, which had that size then
     int m_screenWidth, m_screenHeight;
     qvRect m_location;
     std::array<Placement, PanelCount + 1> m_placements;

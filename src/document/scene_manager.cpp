@@ -359,7 +359,7 @@ void VolmoSceneManager::checkOffscreenWindows()
     const bool isDue = !m_offscreenChecked && app.prefs->alertUsersOfOffscreenWindows;
     m_offscreenChecked |= isDue;
     int answer = isControlDown() ? 2 : 1;
-    if (answer == 1 && isDue && isOffscreen(window->screenRect()))
+    if (answer == 1 && isDue && isOffscreen(window->clientOnScreen()))
         answer = alertBox(window,
                           "One or more windows may be offscreen.\r\rWould you like to Continue, Reset the Window "
                           "Sizes, or Stop Showing This Alert?",

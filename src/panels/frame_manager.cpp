@@ -20,9 +20,11 @@
 #include <cstdlib>
 #include <new>
 
+// On the primary monitor
 static qvRect defaultLocation()
 {
-    return {25, 25, screenWidth() - 150, screenHeight() - 175};
+    const qvRect monitor = primaryMonitor();
+    return {25, 25, monitor.width() - 150, monitor.height() - 175};
 }
 
 static void updateMenus()
@@ -32,7 +34,7 @@ static void updateMenus()
 }
 
 VolmoFrameManager::VolmoFrameManager()
-    : m_screenWidth(screenWidth()), m_screenHeight(screenHeight()), m_location(defaultLocation())
+    : m_screenWidth(primaryMonitor().width()), m_screenHeight(primaryMonitor().height()), m_location(defaultLocation())
 {
     for (size_t i = 0; i < m_framePictures.size(); i++) {
         m_framePictures[i] = std::make_unique<qvPicture>(22000 + int(i));
@@ -65,20 +67,23 @@ static bool isSound(const qvRect& window)
 
 qvRect VolmoFrameManager::windowRect() const
 {
-    const qvRect saved = isSound(m_location) ? m_location : defaultLocation();
-    const double across = double(screenWidth()) / m_screenWidth, down = double(screenHeight()) / m_screenHeight;
+    const qvRect monitor = primaryMonitor(), saved = isSound(m_location) ? m_location : defaultLocation();
+    const double across = double(monitor.width()) / m_screenWidth;
+    const double down = double(monitor.height()) / m_screenHeight;
     qvRect rect;
-    rect.setXYWH(int(across * saved.left()), std::max(int(down * saved.top()), 0), int(across * saved.width()),
+    rect.setXYWH(int(across * saved.left()), int(down * saved.top()), int(across * saved.width()),
                  int(down * saved.height()));
-    return isSound(rect) ? rect : defaultLocation();
+    if (!isSound(rect))
+        rect = defaultLocation();
+    rect.offset(monitor.left(), monitor.top());
+    rect.offset(0, std::max(-rect.top(), 0)); // its caption can be reached
+    return rect;
 }
 
 void VolmoFrameManager::buildWindows(bool withMenuBar, bool popup)
 {
     destroyWindows();
-    const qvRect rect = windowRect();
-    m_screenWidth = screenWidth(), m_screenHeight = screenHeight();
-    frameWindow = new VolmoFrameWindow(rect, nullptr, "Untitled", withMenuBar, popup, m_currentTree.get());
+    frameWindow = new VolmoFrameWindow(windowRect(), nullptr, "Untitled", withMenuBar, popup, m_currentTree.get());
     buildPanels();
     if (withMenuBar) {
         saveSceneSnapshot();
@@ -171,16 +176,15 @@ void VolmoFrameManager::buildWindowMenu()
         fillWindowMenu(*frameWindow);
 }
 
-void VolmoFrameManager::saveWindowLocation(const qvRect* screenRect)
+void VolmoFrameManager::saveWindowLocation(const qvRect* stored)
 {
-    if (screenRect) {
-        m_location = *screenRect;
+    if (stored) {
+        m_location = *stored;
     } else if (frameWindow) {
-        POINT corner{};
-        ClientToScreen(frameWindow->handle(), &corner);
-        m_location = frameWindow->clientRect();
-        m_location.offset(corner.x, corner.y);
-        m_screenWidth = screenWidth(), m_screenHeight = screenHeight();
+        const qvRect monitor = primaryMonitor();
+        m_screenWidth = monitor.width(), m_screenHeight = monitor.height();
+        m_location = frameWindow->clientOnScreen();
+        m_location.offset(-monitor.left(), -monitor.top());
     }
 }
 

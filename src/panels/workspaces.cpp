@@ -247,8 +247,8 @@ struct FrameText {
         int width, height;
         if (io.readInt(width) || io.readInt(height))
             return -1;
-        manager(object).m_screenWidth = width > 0 ? width : screenWidth();
-        manager(object).m_screenHeight = height > 0 ? height : screenHeight();
+        manager(object).m_screenWidth = width > 0 ? width : primaryMonitor().width();
+        manager(object).m_screenHeight = height > 0 ? height : primaryMonitor().height();
         return 0;
     }
 

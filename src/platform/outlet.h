@@ -78,9 +78,9 @@ public:
 
     virtual bool hasDisplay() const { return false; }
     virtual bool isLost() const { return false; } // the connection has broken; nothing more may be asked of it
-    virtual bool screenSize(int& /*width*/, int& /*height*/) { return false; }      // of all monitors together
-    virtual bool monitorAt(int /*x*/, int /*y*/, Area& /*found*/) { return false; } // false: there is none
-    virtual bool readScreen(const Area&, uint32_t* /*pixels*/) { return false; }    // rows from the top, 0x00RRGGBB
+    virtual bool screenSize(int& /*width*/, int& /*height*/) { return false; }   // of all monitors together
+    virtual std::vector<Area> monitors() { return {}; }                          // the primary one first
+    virtual bool readScreen(const Area&, uint32_t* /*pixels*/) { return false; } // rows from the top, 0x00RRGGBB
 
     virtual void place(OutletWindow, const WindowLook&) {} // shows it, or changes how it stands
     virtual void hide(OutletWindow) {}

@@ -22,6 +22,7 @@ std::string shownText(std::string text); // its paths as people here know them; 
 // ---- System
 
 RECT monitorAt(POINT); // the part of the screen that one monitor shows, else the whole
+RECT primaryMonitor();
 
 bool moduleVersion(int version[3]);    // false and 0, 0, 0 when the build set no MODULE_VERSION
 bool openWebPage(const char* address); // http:// and https:// only

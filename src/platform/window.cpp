@@ -635,12 +635,27 @@ int GetSystemMetrics(int index)
     return index == SM_CXSCREEN ? width : index == SM_CYSCREEN ? height : 0;
 }
 
+static std::vector<RECT> monitors() // at least one
+{
+    std::vector<RECT> areas;
+    for (const Area& area : outlet().monitors())
+        areas.push_back({area.left, area.top, area.right, area.bottom});
+    if (areas.empty())
+        areas.push_back({0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)});
+    return areas;
+}
+
 RECT plat::monitorAt(POINT at)
 {
-    Area found;
-    if (outlet().monitorAt(at.x, at.y, found))
-        return {found.left, found.top, found.right, found.bottom};
+    for (const RECT& monitor : monitors())
+        if (contains(monitor, at.x, at.y))
+            return monitor;
     return {0, 0, GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN)};
+}
+
+RECT plat::primaryMonitor()
+{
+    return monitors().front();
 }
 
 // ---- What belongs to a window

@@ -100,7 +100,7 @@ public:
     bool hasDisplay() const override { return true; }
     bool isLost() const override { return m_lost; }
     bool screenSize(int& width, int& height) override;
-    bool monitorAt(int x, int y, Area&) override;
+    std::vector<Area> monitors() override;
     bool readScreen(const Area&, uint32_t* pixels) override;
     void place(OutletWindow, const WindowLook&) override;
     void hide(OutletWindow) override;
@@ -389,13 +389,13 @@ bool X11Outlet::screenSize(int& width, int& height)
 }
 
 // The extension that tells the monitors has a library of its own. For its one request this is shorter than a package.
-bool X11Outlet::monitorAt(int x, int y, Area& found)
+std::vector<Area> X11Outlet::monitors()
 {
+    std::vector<Area> found;
     constexpr CARD8 queryScreens = 5;
     int extension, unused;
     if (!XQueryExtension(m_display, "XINERAMA", &extension, &unused, &unused))
-        return false;
-    bool known = false;
+        return found;
     xGenericReply reply;
     LockDisplay(m_display);
     static_cast<xReq*>(_XGetRequest(m_display, CARD8(extension), sizeof(xReq)))->data = queryScreens;
@@ -403,15 +403,11 @@ bool X11Outlet::monitorAt(int x, int y, Area& found)
         for (CARD32 i = 0; i < reply.data00; i++) {
             xRectangle monitor;
             _XRead(m_display, reinterpret_cast<char*>(&monitor), sizeof monitor);
-            const Area area = {inner(monitor.x), inner(monitor.y), inner(monitor.x + monitor.width),
-                               inner(monitor.y + monitor.height)};
-            if (known || x < area.left || y < area.top || x >= area.right || y >= area.bottom)
-                continue;
-            found = area;
-            known = true;
+            found.push_back({inner(monitor.x), inner(monitor.y), inner(monitor.x + monitor.width),
+                             inner(monitor.y + monitor.height)});
         }
     UnlockDisplay(m_display);
-    return known;
+    return found;
 }
 
 bool X11Outlet::readScreen(const Area& area, uint32_t* pixels)

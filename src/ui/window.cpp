@@ -313,6 +313,15 @@ qvRect qvWindow::screenRect() const
     return area;
 }
 
+qvRect qvWindow::clientOnScreen() const
+{
+    POINT corner{};
+    ClientToScreen(handle(), &corner);
+    qvRect area = clientRect();
+    area.offset(corner.x, corner.y);
+    return area;
+}
+
 qvPoint qvWindow::mapPointTo(const qvPoint& p, const qvWindow& other) const
 {
     POINT mapped = p.toPOINT();
@@ -477,4 +486,9 @@ int screenWidth()
 int screenHeight()
 {
     return GetSystemMetrics(SM_CYSCREEN);
+}
+
+qvRect primaryMonitor()
+{
+    return plat::primaryMonitor();
 }

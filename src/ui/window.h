@@ -76,6 +76,7 @@ public:
     void moveOnScreen(int x, int y);    // the top-level window; higher when this one would not fit on the screen
     qvRect clientRect() const;          // starts at 0, 0
     qvRect screenRect() const;          // with the caption
+    qvRect clientOnScreen() const;      // without it
     qvRect hostRect();                  // the client area, in that of the top-level window
     qvPoint mapPointTo(const qvPoint& p, const qvWindow& other) const; // client area to client area
     // The innermost visible window at a point of the top-level window; null when it isn't one below this one.
@@ -160,5 +161,6 @@ private:
     std::weak_ptr<bool> m_life;
 };
 
-int screenWidth();
+int screenWidth(); // of all monitors together
 int screenHeight();
+qvRect primaryMonitor(); // where the user expects a window that opens for the first time

@@ -382,14 +382,14 @@ int readCloseHint()
     return count == 5 ? int(reinterpret_cast<long*>(data)[1]) : -1; // what the window manager may offer
 }
 
-// The right half of the display becomes a monitor of its own.
+// The right half of the display becomes a monitor of its own, and the primary one.
 void splitDisplay()
 {
     struct {
         uint8_t extension = 0, request = 43;
         uint16_t words = 8;
         uint32_t window, name;
-        uint16_t flags = 0, outputs = 0, x = 1280, y = 0, width = 1280, height = 1024;
+        uint16_t isPrimary = 1, outputs = 0, x = 1280, y = 0, width = 1280, height = 1024;
         uint32_t millimetres[2] = {300, 240};
     } setMonitor;
     user = x::XOpenDisplay(nullptr);
@@ -413,7 +413,8 @@ int openOnSecondMonitor()
     )");
     if (!done)
         fputs(plat::scriptError(), stderr);
-    return !done;
+    const RECT primary = plat::primaryMonitor();
+    return !done || primary.left != 1280 || primary.right != 2560;
 }
 
 int loseDisplay()
