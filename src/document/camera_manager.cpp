@@ -134,11 +134,11 @@ static void recordUndo(CameraX& camera)
     recordUndoChange(members, false);
 }
 
-// Null when there is none; then no undo step is recorded.
+// Null when there is none; then no undo step is recorded. Nor is one for an offline view, which undo doesn't know.
 static CameraX* cameraToChange(bool withUndo)
 {
     CameraX* camera = currentCamera();
-    if (camera && withUndo)
+    if (camera && withUndo && !getApp()->sceneManager->cameraOffline)
         recordUndo(*camera);
     return camera;
 }
@@ -174,10 +174,12 @@ bool VolmoCameraManager::fitAll(bool withUndo)
     return storeCurrentView();
 }
 
-void VolmoCameraManager::fitSelected()
+bool VolmoCameraManager::fitSelected()
 {
+    if (!currentScene() || !currentScene()->selectionCount())
+        return false;
     fitIntoFrame(cameraToChange(true), [](CameraX& camera) { camera.frameSelection(frameMargin, false); });
-    storeCurrentView();
+    return storeCurrentView();
 }
 
 void VolmoCameraManager::applyViewPreset(int type, bool withUndo)
@@ -244,6 +246,18 @@ void VolmoCameraManager::setCameraOffline(bool offline, bool force, bool rebuild
         return;
     sendPanelCommand(PreviewPanel, PreviewOfflineCamera, rebuildViews ? 0 : KeepViews);
     isOffline = offline;
+}
+
+CameraOnline::CameraOnline() : m_wasOffline(getApp()->sceneManager->cameraOffline)
+{
+    if (m_wasOffline)
+        getApp()->cameraManager->setCameraOffline(false, false, false);
+}
+
+CameraOnline::~CameraOnline()
+{
+    if (m_wasOffline)
+        getApp()->cameraManager->setCameraOffline(true, false, false);
 }
 
 void VolmoCameraManager::refreshAfterLoad()

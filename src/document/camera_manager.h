@@ -43,8 +43,8 @@ public:
 
     // These record an undo step of their own unless `withUndo` is clear.
     void applyView(const VolmoCameraView& view);
-    bool fitAll(bool withUndo); // false without a camera
-    void fitSelected();
+    bool fitAll(bool withUndo);                    // false without a camera
+    bool fitSelected();                            // nor without a selection
     void applyViewPreset(int type, bool withUndo); // 0 to 8: a preset; i + 9: stored view i, from 1
     void applyLensPreset(int preset, bool withUndo);
     void setCustomLens(int millimetres, bool withUndo);
@@ -63,4 +63,15 @@ public:
 
 private:
     std::vector<std::unique_ptr<VolmoCameraView>> m_views;
+};
+
+// A camera that the user has taken off its track comes back for as long as this exists.
+class CameraOnline
+{
+public:
+    CameraOnline();
+    ~CameraOnline();
+
+private:
+    const bool m_wasOffline;
 };

@@ -262,13 +262,14 @@ void VolmoObjectManager::resetPartMaterials()
 
 void VolmoObjectManager::resetProfileProperties()
 {
-    if (!currentStyle())
+    Array<ObjectXStyle*> styles;
+    selectedStyles(styles);
+    if (!currentStyle() ||
+        std::none_of(styles.begin(), styles.end(), [](ObjectXStyle* style) { return style->isSplit(); }))
         return;
     recordStylesUndo();
     Array<MaterialInterval> whole;
     whole.addOne();
-    Array<ObjectXStyle*> styles;
-    selectedStyles(styles);
     for (ObjectXStyle* style : styles) {
         style->setPerimIntervals(-1, whole);
         style->setHoleIntervals(-1, whole);

@@ -188,6 +188,13 @@ void VolmoSceneManager::redo()
     takeStep(false);
 }
 
+// The steps know the camera as its track shows it.
+static int takeStepOnline(SceneX* scene, bool back)
+{
+    const CameraOnline online;
+    return back ? undoLastStep(scene) : redoNextStep(scene);
+}
+
 void VolmoSceneManager::takeStep(bool back)
 {
     int undoCount, redoCount;
@@ -198,7 +205,7 @@ void VolmoSceneManager::takeStep(bool back)
     VolmoTrackManager& tracks = *getApp()->trackManager;
     tracks.clearTimelineRows(false);
     PresetsAcrossStep presets;
-    const int code = back ? undoLastStep(currentScene.get()) : redoNextStep(currentScene.get());
+    const int code = takeStepOnline(currentScene.get(), back);
     tracks.rebuildTimelineRows();
     if (code >= 0) {
         UndoHistory& history = currentScene->undoHistory();

@@ -8,6 +8,7 @@
 #include "anim/anim_globals.h"
 #include "anim/anim_track.h"
 #include "document/app.h"
+#include "document/camera_manager.h"
 #include "document/member_copy.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
@@ -548,6 +549,45 @@ void forgetLastStep(SceneX& scene)
     UndoHistory& history = scene.undoHistory();
     if (history.current > 0)
         history.clearLevel(--history.current);
+}
+
+static bool isNear(const Vec3& a, const Vec3& b)
+{
+    return length(a - b) < 1e-6;
+}
+
+static bool seesAlike(const Camera& a, const Camera& b)
+{
+    return isNear(a.getTarget(), b.getTarget()) &&
+           isNear({a.getTumbleLeftRight(), a.getTumbleUpDown(), a.getRoll()},
+                  {b.getTumbleLeftRight(), b.getTumbleUpDown(), b.getRoll()}) &&
+           isNear({a.getDistance(), a.getOrthoWidth(), a.getLens()},
+                  {b.getDistance(), b.getOrthoWidth(), b.getLens()}) &&
+           a.getProjection() == b.getProjection();
+}
+
+// Full turns count: animations run through them.
+static bool standsAlike(DAGNode& a, DAGNode& b)
+{
+    if (a.memberType() == CameraMember)
+        return seesAlike(static_cast<Camera&>(a), static_cast<Camera&>(b));
+    const Transform &place = a.transform(), &other = b.transform();
+    return isNear(place.translation(), other.translation()) && isNear(place.rotation(), other.rotation()) &&
+           isNear(place.scale(), other.scale());
+}
+
+void forgetStepWithoutMove(SceneX& scene)
+{
+    const CameraOnline online; // as at the recording
+    UndoHistory& history = scene.undoHistory();
+    if (!history.current)
+        return;
+    const LiveMembers live(scene);
+    for (const UndoEntry& entry : history.level(history.current - 1).entries)
+        if (auto* before = dynamic_cast<DAGNode*>(entry.copy))
+            if (auto* now = dynamic_cast<DAGNode*>(live[entry.member]); !now || !standsAlike(*before, *now))
+                return;
+    forgetLastStep(scene);
 }
 
 void clearUndoHistory(SceneX* scene)

@@ -45,5 +45,8 @@ int redoNextStep(SceneX* scene);
 
 void getUndoRedoCounts(SceneX* scene, int& undoCount, int& redoCount); // 0 and 0 without a scene
 void forgetLastStep(SceneX& scene);                                    // after which nothing has changed
+// For the step just recorded for an edit of placements: forgets it when all stands where it stood. So it is after a
+// drag that came back, and after an edit that the tracks have refused.
+void forgetStepWithoutMove(SceneX& scene);
 void clearUndoHistory(SceneX* scene);
 void setUndoLevels(SceneX* scene, int n); // 1 to 100; all steps are lost

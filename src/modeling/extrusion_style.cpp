@@ -111,6 +111,20 @@ void ObjectXStyle::setHoleIntervals(int contour, const Array<MaterialInterval>& 
     bumpCounter(1);
 }
 
+static bool isSplitProperty(ProfileProperty& property, Profile* profile)
+{
+    for (int i = 0, n = contourCount(profile); i < n; i++)
+        if (const CurveIntervals* contour = property.curveIntervals(i))
+            if (contour->intervals.count() != 1 || contour->intervals[0].material)
+                return true;
+    return false;
+}
+
+bool ObjectXStyle::isSplit()
+{
+    return isSplitProperty(m_perimProperties, perimProfile()) || isSplitProperty(holeProperties(), holeProfile());
+}
+
 void ObjectXStyle::ensurePerimIntervals()
 {
     for (int i = m_perimProperties.curves.count(), n = contourCount(perimProfile()); i < n; i++)

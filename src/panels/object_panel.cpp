@@ -319,13 +319,14 @@ static bool warnOfTweaks()
 
 void VolmoObjectPanel::place(bool reset)
 {
-    if (warnOfTweaks())
+    if (!manager().selectedObjectCount() || warnOfTweaks())
         return;
     if (reset)
         manager().resetSelectionTransforms();
     else
         manager().centerSelection(false);
     getApp()->trackManager->checkEditAtPose(false, true, false, nullptr, nullptr, false);
+    forgetStepWithoutMove(*currentScene());
 }
 
 void VolmoObjectPanel::renameObject()

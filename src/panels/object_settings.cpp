@@ -5,6 +5,7 @@
 #include "document/object_manager.h"
 #include "swatches/object_style_manager.h"
 #include "timeline/track_manager.h"
+#include "document/scene_manager.h"
 #include "document/undo.h"
 #include "modeling/extruded_object.h"
 #include "modeling/profile_sequence.h"
@@ -511,6 +512,7 @@ static void showCurrentTime()
 static void keepPlacement()
 {
     getApp()->trackManager->checkEditAtPose(false, true, false, nullptr, nullptr, true);
+    forgetStepWithoutMove(*currentScene());
 }
 
 // The button below three fields

@@ -6,6 +6,7 @@
 #include "document/camera_manager.h"
 #include "document/default_scene.h"
 #include "document/panel_calls.h"
+#include "document/undo.h"
 #include "timeline/track_manager.h"
 #include "panels/value_dialog.h"
 #include "render/scene_renderer.h"
@@ -303,19 +304,22 @@ bool Volmo3DPanel::onCommand(qvEvent& event)
 void Volmo3DPanel::chooseView(int id)
 {
     VolmoCameraManager& cameras = *getApp()->cameraManager;
+    if (id == saveViewItem)
+        return saveView();
+    if (id == fitSelectedItem && !cameras.fitSelected())
+        return;
     const int preset = id - firstView;
     if (preset >= 0 && preset < int(std::size(viewPresets)))
         cameras.applyViewPreset(viewPresets[preset], true);
     else if (id == fitAllItem)
         cameras.fitAll(true);
-    else if (id == fitSelectedItem)
-        cameras.fitSelected();
-    else if (id == saveViewItem)
-        return saveView();
     else if (id > firstStoredView)
         cameras.applyViewPreset(id - firstStoredView + 9, true);
     showLens();
-    getApp()->trackManager->checkEditAtPose(true, false, false, nullptr, nullptr, true);
+    if (!sceneManager().cameraOffline) {
+        getApp()->trackManager->checkEditAtPose(true, false, false, nullptr, nullptr, true);
+        forgetStepWithoutMove(*currentScene());
+    }
     updatePanel(LightPanel);
 }
 

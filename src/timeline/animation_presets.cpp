@@ -163,25 +163,6 @@ static bool readHeader(CommandIO& io)
     return isNext("animVersion") && std::atof(value) <= 4 && isNext("lensType");
 }
 
-// A camera that the user has taken off its track comes back for as long as this exists.
-class CameraOnline
-{
-public:
-    CameraOnline()
-    {
-        if (m_wasOffline)
-            getApp()->cameraManager->setCameraOffline(false, false, false);
-    }
-    ~CameraOnline()
-    {
-        if (m_wasOffline)
-            getApp()->cameraManager->setCameraOffline(true, false, false);
-    }
-
-private:
-    const bool m_wasOffline = getApp()->sceneManager->cameraOffline;
-};
-
 int VolmoTrackManager::loadAnimationPreset(const char* name, const char* folder, bool replace,
                                            const std::function<void()>& beforeChange)
 {

@@ -13,9 +13,15 @@
 #include <algorithm>
 #include <numbers>
 
-static bool isCameraLocked()
+// The camera of the profile viewer is on no track.
+static bool isOffline(const Camera& camera)
 {
-    return !getApp()->sceneManager->cameraOffline && getApp()->trackManager->isCameraTrackLocked();
+    return getApp()->sceneManager->cameraOffline && !isProfileCamera(camera);
+}
+
+static bool isLocked(const Camera& camera)
+{
+    return !isProfileCamera(camera) && !isOffline(camera) && getApp()->trackManager->isCameraTrackLocked();
 }
 
 static int exchanged(int mode, bool control)
@@ -111,7 +117,7 @@ void ViewManipulator::begin(double x, double y, bool shift, bool control, bool a
     if (press.mode == Zoom || press.mode == Select)
         return;
     if (press.target == CameraTarget) {
-        press.isRefused = isCameraLocked();
+        press.isRefused = isLocked(*camera);
         if (press.isRefused)
             return beep();
         press.camera.emplace(*camera);
@@ -163,13 +169,20 @@ void ViewManipulator::turnLight(double x, double y, bool isAmount)
     m_orbit.turnBy(x, -y);
 }
 
+// Undo knows no offline views.
+void ViewManipulator::recordCamera(Press& press)
+{
+    if (isOffline(*camera()))
+        return;
+    Array<SceneMember*> changed;
+    changed.append(camera());
+    press.isRecorded = recordUndo(withTracks(*camera()->scene(), changed), false);
+}
+
 void ViewManipulator::dragCamera(Press& press, CameraTool tool, const DragStep& step)
 {
-    if (!press.changed) {
-        Array<SceneMember*> changed;
-        changed.append(camera());
-        recordUndo(withTracks(*camera()->scene(), changed), false);
-    }
+    if (!press.changed)
+        recordCamera(press);
     press.changed = true;
     press.camera->apply(*camera(), tool, step);
 }
@@ -180,7 +193,7 @@ void ViewManipulator::dragMembers(Press& press, int tool, const DragStep& step)
         const Array<SceneMember*> members = press.members->members();
         if (!members.count())
             return;
-        recordUndo(withTracks(*camera()->scene(), members), true);
+        press.isRecorded = recordUndo(withTracks(*camera()->scene(), members), true);
     }
     press.changed = true;
     if (tool == Tumble)
@@ -197,7 +210,7 @@ void ViewManipulator::end(bool alt, bool control)
 {
     if (!m_press)
         return;
-    const Press press = std::move(*m_press);
+    Press press = std::move(*m_press);
     m_press.reset(); // what follows may ask the user, and handle messages meanwhile
     if (!camera() || press.target == LightTarget)
         return;
@@ -208,29 +221,28 @@ void ViewManipulator::end(bool alt, bool control)
     if (press.isRefused)
         return beep();
     if (press.changed)
-        finishEdit(press.target == CameraTarget, press.target == Members);
+        finishEdit(press, press.target == CameraTarget);
 }
 
 // The poses of the tracks take up the edit.
-void ViewManipulator::finishEdit(bool ofCamera, bool ofMembers)
+void ViewManipulator::finishEdit(const Press& press, bool ofCamera)
 {
-    VolmoTrackManager& tracks = *getApp()->trackManager;
-    if (isProfileCamera(*camera()) || (!ofMembers && getApp()->sceneManager->cameraOffline))
-        return;
-    tracks.checkEditAtPose(ofCamera, ofMembers, false, nullptr, nullptr, true);
+    SceneX& scene = *camera()->scene();
+    if (!isProfileCamera(*camera()))
+        getApp()->trackManager->checkEditAtPose(ofCamera, !ofCamera, false, nullptr, nullptr, true);
+    if (press.isRecorded)
+        forgetStepWithoutMove(scene);
 }
 
-void ViewManipulator::zoom(const Press& press)
+void ViewManipulator::zoom(Press& press)
 {
-    if (isCameraLocked())
+    if (isLocked(*camera()))
         return beep();
     if (!canZoom(*camera(), press.alt))
         return;
-    Array<SceneMember*> changed;
-    changed.append(camera());
-    recordUndo(withTracks(*camera()->scene(), changed), false);
+    recordCamera(press);
     zoomCamera(*camera(), shareOf(press.current) - Vec2{0.5, 0.5}, press.alt);
-    finishEdit(true, true);
+    finishEdit(press, true);
 }
 
 void ViewManipulator::select(const Press& press, bool alt, bool control)
@@ -275,11 +287,12 @@ static const void* newestStep(SceneX& scene)
 }
 
 // The repeats of a held key belong to the step of its press, as long as that is the newest one.
-void ViewManipulator::recordUndo(const Array<SceneMember*>& members, bool sharesProfiles)
+bool ViewManipulator::recordUndo(const Array<SceneMember*>& members, bool sharesProfiles)
 {
     SceneX& scene = *camera()->scene();
     if (m_isRepeat && m_keyStep.step && m_keyStep.step == newestStep(scene) && members.equals(m_keyStep.members))
-        return;
+        return false;
     recordUndoChange(members, sharesProfiles);
     m_keyStep = {newestStep(scene), members};
+    return true;
 }

@@ -46,9 +46,10 @@ private:
         int target, mode;
         Vec2 start, current;
         bool shift, alt;
-        bool moved = false;     // a step has left the press point
-        bool changed = false;   // a step has changed something
-        bool isRefused = false; // the camera's track is locked
+        bool moved = false;      // a step has left the press point
+        bool changed = false;    // a step has changed something
+        bool isRecorded = false; // as an undo step of its own
+        bool isRefused = false;  // the camera's track is locked
         MemberDrag::ScaleAxes scaleAxes = MemberDrag::WidthAndHeight;
         std::optional<MemberDrag> members = {};
         std::optional<CameraDrag> camera = {};
@@ -62,12 +63,13 @@ private:
     Vec2 shareOf(const Vec2& point) const; // of the view's size, from the lower left
     DragStep stepTo(const Press& press) const;
     Vec2 constrained(const Press& press, const Vec2& point) const;
-    void recordUndo(const Array<SceneMember*>& members, bool sharesProfiles);
+    bool recordUndo(const Array<SceneMember*>& members, bool sharesProfiles);
+    void recordCamera(Press& press);
     void turnLight(double x, double y, bool isAmount);
     void dragCamera(Press& press, CameraTool tool, const DragStep& step);
     void dragMembers(Press& press, int tool, const DragStep& step);
-    void finishEdit(bool ofCamera, bool ofMembers);
-    void zoom(const Press& press);
+    void finishEdit(const Press& press, bool ofCamera);
+    void zoom(Press& press);
     void select(const Press& press, bool alt, bool control);
 
     NamedRef m_camera;

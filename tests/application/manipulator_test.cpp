@@ -152,6 +152,17 @@ TEST_F(Manipulator, OneManipulationIsOneUndoStep)
         {"an arrow that goes on after undo", Tool::Members, Tool::Track, 1,
          [&] { key(false), undoLastStep(&scene), key(true); }},
         {"an arrow without a role", Tool::Members, Tool::Select, 0, [&] { key(false); }},
+        {"sideways, into the depth", Tool::Members, Tool::Dolly, 0,
+         [&] {
+             drag({5, 5}, {50, 0});
+         }},
+        {"there and back", Tool::CameraTarget, Tool::Tumble, 0,
+         [&] {
+             tools.begin(5, 5, false, false, false);
+             tools.drag(50, 9, false, false, false);
+             tools.drag(5, 5, false, false, false);
+             tools.end(false, false);
+         }},
         {"nothing is selected", Tool::Members, Tool::Track, 0,
          [&] {
              scene.select(nullptr), drag({5, 5}, {50, 20}), key(false);

@@ -202,6 +202,35 @@ TEST_F(Preview, ViewsComeBack)
     }
 }
 
+TEST_F(Preview, UndoKnowsNoOfflineViews)
+{
+    const auto angle = [&] { return camera.getTumbleLeftRight(); };
+    const std::string tumble = "click id:10401\nclick id:10408\ndrag class:VolmoViewer 300 120 350 120\n";
+    const double first = angle();
+    play(tumble);
+    EXPECT_EQ(window.undoSteps(), 1);
+    const double second = angle();
+
+    play("click id:5\n" + tumble + "choose id:2 \"Fit All\"\nchoose id:4 \"Fisheye (12mm)\"");
+    EXPECT_EQ(window.undoSteps(), 1);
+    DAGNode& letter = *scene.objectAt(0);
+    const Vec3 place = letter.transform().translation();
+    play("click id:10403\nclick id:10410\ndrag class:VolmoViewer 300 120 350 120");
+    EXPECT_EQ(window.undoSteps(), 2);
+
+    const double offline = angle();
+    manager.undo();
+    EXPECT_EQ(letter.transform().translation(), place);
+    manager.undo();
+    EXPECT_EQ(angle(), offline);
+    EXPECT_EQ(camera.getLens(), 12);
+    EXPECT_TRUE(manager.cameraOffline);
+    play("click id:5");
+    EXPECT_EQ(angle(), first);
+    manager.redo();
+    EXPECT_EQ(angle(), second);
+}
+
 TEST_F(Preview, KeysWaitWhileTheMouseDrags)
 {
     DAGNode& letter = *scene.objectAt(0);
@@ -331,6 +360,8 @@ TEST_F(Bevels, OfAllSelectedLettersChange)
     EXPECT_EQ(window.undoSteps(), 1);
     manager.undo();
     EXPECT_EQ(ofLetters(bands), "11");
+    play("choose id:10415 \"Clear all Splits\""); // there are none
+    EXPECT_EQ(window.undoSteps(), 0);
 
     // Beside the front face
     const auto frontMaterial = [](ObjectXStyle& style) { return style.frontMaterialIndex(); };

@@ -10,6 +10,7 @@
 #include "play.h"
 #include "scene/object.h"
 #include "scene/scene.h"
+#include "views/view_manipulator.h"
 
 #include <gtest/gtest.h>
 
@@ -117,6 +118,52 @@ TEST_F(Tracks, TakeUpEditsAtPoses)
     track.insertSegment(held, Array<SceneMember*>(), PoseSegment, 0, 29);
     tracks.setCurrentTime(0);
     EXPECT_EQ(object.transform().translation().x, 33);
+}
+
+TEST_F(Tracks, RefusedEditsLeaveNoStep)
+{
+    Object& object = newSolid();
+    CameraX& camera = *scene.cameraAt(0);
+    tracks.addTrack("Camera Track", Array<SceneMember*>(), AnimTrack::CameraTrack);
+    for (int i = 0; AnimTrack* track = tracks.trackAt(i); i++) {
+        Array<SceneMember*> held, cameras;
+        (i ? held : cameras).append(i ? static_cast<SceneMember*>(&object) : &camera);
+        track->insertSegment(held, cameras, PoseSegment, 60, 89);
+        track->insertSegment(held, cameras, TransitionSegment, 30, 59);
+    }
+    scene.select(&object);
+    ViewManipulator tools(&camera, {0, 400, 300, 0});
+    const struct {
+        int target, mode, frame, steps;
+        const char* answer;
+    } cases[] = {
+        {ViewManipulator::Members, ViewManipulator::Track, 60, 1, ""},
+        {ViewManipulator::Members, ViewManipulator::Track, 45, 0, "answer OK"},
+        {ViewManipulator::CameraTarget, ViewManipulator::Tumble, 60, 1, ""},
+        {ViewManipulator::CameraTarget, ViewManipulator::Tumble, 45, 0, "answer Cancel"},
+        {ViewManipulator::CameraTarget, ViewManipulator::Zoom, 45, 0, "answer Cancel"},
+    };
+    const auto drag = [&] {
+        tools.begin(100, 100, false, false, false);
+        tools.drag(150, 120, false, false, false);
+        tools.end(false, false);
+    };
+    for (const auto& c : cases) {
+        tracks.setCurrentTime(c.frame);
+        clearUndoHistory(&scene);
+        tools.setTarget(c.target);
+        tools.setMode(c.mode);
+        play(drag, c.answer);
+        EXPECT_EQ(application.undoSteps(), c.steps) << c.target << " " << c.mode << " " << c.frame;
+    }
+
+    clearUndoHistory(&scene);
+    tracks.trackAt(0)->lock = 0; // which holds the camera of the scene alone
+    drag();
+    EXPECT_EQ(application.undoSteps(), 0);
+    tools.setView(scene.findCamera("profile_cam"), {0, 400, 300, 0});
+    drag();
+    EXPECT_EQ(application.undoSteps(), 1);
 }
 
 // Objects go with the groups that the user puts them into.
