@@ -177,7 +177,10 @@ void Volmo3DPanel::nudge(ViewManipulator::Direction direction, bool shift, bool 
     manipulator().nudge(direction, shift, isRepeat);
     getApp()->cameraManager->storeCurrentView();
     redrawViewer();
-    alignLightView();
+    if (manipulator().target() == ViewManipulator::LightTarget)
+        reloadLight();
+    else
+        alignLightView();
 }
 
 void Volmo3DPanel::setOfflineCameraCheckbox(bool on)

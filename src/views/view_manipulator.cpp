@@ -96,7 +96,7 @@ Vec2 ViewManipulator::constrained(const Press& press, const Vec2& point) const
     const auto* best = std::max_element(directions, directions + (isScale ? 8 : 4),
                                         [&](const Vec2& a, const Vec2& b) { return dot(way, a) < dot(way, b); });
     Vec2 shift = *best * dot(way, *best);
-    const int height = m_viewport.top - m_viewport.bottom;
+    const int height = m_viewport.bottom - m_viewport.top;
     if (isScale && height)
         shift.x *= double(m_viewport.right - m_viewport.left) / height;
     return press.start + shift;

@@ -191,6 +191,31 @@ TEST_F(Manipulator, OneManipulationIsOneUndoStep)
     }
 }
 
+TEST_F(Manipulator, ShiftScalesTheSameWay)
+{
+    choose(Tool::Members, Tool::Scale);
+    const struct {
+        Vec2 way;
+        SelectionKeys keys;
+        bool wider, higher;
+    } cases[] = {
+        {{60, -3}, {.shift = true}, true, false},
+        {{3, -60}, {.shift = true}, false, true},
+        {{60, -55}, {.shift = true}, true, true},
+        {{60, -3}, {.shift = true, .control = true}, true, true},
+    };
+    for (const auto& [way, keys, wider, higher] : cases) {
+        cube.transform() = Transform();
+        drag({100, 100}, way, keys);
+        const Vec3& scale = cube.transform().scale();
+        EXPECT_EQ(scale.x > 1.2, wider) << way.x << " " << way.y;
+        EXPECT_EQ(scale.y > 1.2, higher) << way.x << " " << way.y;
+        if (wider && higher) {
+            EXPECT_NEAR(scale.x, scale.y, 1e-6);
+        }
+    }
+}
+
 TEST_F(Manipulator, ClicksAndBandsSelect)
 {
     Group& group = *new Group(&scene, "group");
