@@ -36,6 +36,7 @@ void showTimelineFrame(int frame);
 // the space bar. True for these, also without the panel: the frame window then does nothing more.
 bool timelineKeyDown(const qvEvent& event);
 void timelineKeyUp(const qvEvent& event);
+void endSpaceTap();      // it lends a view its hand, and won't start the playback
 void beginInteraction(); // playback stands still,
 void endInteraction();   // and goes on
 void goToCurrentSegmentStart();

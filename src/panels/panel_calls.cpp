@@ -192,6 +192,12 @@ void timelineKeyUp(const qvEvent& event)
         timeline()->releaseKey(event, longestTap);
 }
 
+void endSpaceTap()
+{
+    if (timeline())
+        timeline()->endSpaceTap();
+}
+
 void beginInteraction()
 {
     if (timeline())

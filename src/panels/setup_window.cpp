@@ -4,7 +4,6 @@
 #include "document/menu_commands.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
-#include "ui/loops.h"
 
 #include <cctype>
 #include <cstring>
@@ -24,8 +23,6 @@ enum Key {
     FirstControlDigit = 1048 // Ctrl+0
 };
 
-constexpr LPARAM repeated = 1 << 30; // of a key that is held
-
 // With Ctrl, as the menus show them
 constexpr struct {
     char key;
@@ -39,7 +36,7 @@ constexpr struct {
 // A key in the middle of a drag would change what is under way.
 bool VolmoFrameWindow::onKeyDown(qvEvent& event)
 {
-    if (isMouseButtonDown() || timelineKeyDown(event))
+    if (GetKeyState(VK_LBUTTON) < 0 || GetKeyState(VK_RBUTTON) < 0 || timelineKeyDown(event))
         return false;
     if (event.control)
         controlKeyDown(event);
@@ -72,7 +69,7 @@ void VolmoFrameWindow::controlKeyDown(const qvEvent& event)
         if (shortcut.key != key)
             continue;
         const int command = key == 'z' && event.shift ? int(RedoCommand) : shortcut.command;
-        if (!(event.second & repeated) || command == UndoCommand || command == RedoCommand) // or a copy after the other
+        if (!event.isRepeat() || command == UndoCommand || command == RedoCommand) // or a copy after the other
             getApp()->onCommand(command);
         return;
     }
@@ -87,7 +84,7 @@ void VolmoFrameWindow::plainKeyDown(const qvEvent& event)
     VolmoSceneManager& scenes = *getApp()->sceneManager;
     for (int i = 0; i < 4; i++)
         if (event.keyCode == arrows[i])
-            return nudgeInView(i, event.shift, event.second & repeated);
+            return nudgeInView(i, event.shift, event.isRepeat());
     if (event.keyCode <= 0 || event.keyCode >= 128)
         return;
     const char key = char(std::tolower(event.keyCode));

@@ -31,12 +31,12 @@ void VolmoAnimTimelinePanel::pressKey(const qvEvent& event)
 {
     const int key = event.keyCode;
     const bool isBack = key == Left || key == Up;
-    if (!currentScene())
+    if (!currentScene() || (key == Space && event.isRepeat()))
         return;
     if (event.control)
         step(isBack ? -1 : 1, event.shift);
     else if (key == Space)
-        m_spacePressed = m_spacePressed.value_or(GetTickCount()); // held, it repeats
+        m_spacePressed = GetTickCount();
     else if (key == Home)
         goToStart(event.shift);
     else if (isArrow(key))

@@ -37,6 +37,7 @@ public:
     static bool takesKey(const qvEvent& event);
     void pressKey(const qvEvent& event);                     // one of those
     void releaseKey(const qvEvent& event, DWORD longestTap); // the space bar, after a tap, plays or stops
+    void endSpaceTap() { m_spacePressed.reset(); }
     bool onKeyDown(qvEvent& event) override;
     bool onKeyUp(qvEvent& event) override;
 

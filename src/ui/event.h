@@ -47,6 +47,8 @@ struct qvEvent {
     UINT message = 0;   // 0 for commands; 0x0102 when a key-down was made from a character
     WPARAM first = 0;
     LPARAM second = 0;
+
+    bool isRepeat() const { return second & 1 << 30; } // of a key-down: the key is held
 };
 
 // A message that delivers a command: the id, then the value. For what must wait until the present handler has ended.

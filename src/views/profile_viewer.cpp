@@ -9,7 +9,6 @@
 #include "render/scene_renderer.h"
 #include "scene/scene.h"
 #include "ui/edit_field.h"
-#include "ui/loops.h"
 #include "views/profile_toolbar.h"
 #include "views/swatch_control.h"
 #include "views/view_ground.h"
@@ -63,9 +62,11 @@ void VolmoProfileViewer::finishEdit()
 bool VolmoProfileViewer::onMouseDown(qvEvent& event)
 {
     endTyping();
-    m_borrowed = isSpaceDown();
-    if (m_borrowed)
-        m_toolbar.borrowTool(isControlDown() ? VolmoProfileToolbar::DollyTool : VolmoProfileToolbar::HandTool);
+    m_borrowed = GetKeyState(VK_SPACE) < 0;
+    if (m_borrowed) {
+        endSpaceTap();
+        m_toolbar.borrowTool(event.control ? VolmoProfileToolbar::DollyTool : VolmoProfileToolbar::HandTool);
+    }
     m_pressed = true;
     const qvPoint& p = event.point;
     if (m_toolbar.movesView())

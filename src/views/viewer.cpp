@@ -10,7 +10,6 @@
 #include "scene/scene.h"
 #include "ui/device.h"
 #include "ui/edit_field.h"
-#include "ui/loops.h"
 #include "ui/picture.h"
 #include "views/selection_tools.h"
 #include "views/swatch_kinds.h"
@@ -68,16 +67,16 @@ static SelectionKeys keysOf(const qvEvent& event, bool isBorrowed)
     return {.shift = event.shift, .control = event.control && !isBorrowed, .alt = event.alt && !isBorrowed};
 }
 
-void VolmoViewer::borrowTool()
+void VolmoViewer::borrowTool(const qvEvent& event)
 {
-    m_borrowed = isSpaceDown();
+    m_borrowed = GetKeyState(VK_SPACE) < 0;
     if (!m_borrowed)
         return;
-    const bool control = isControlDown();
-    if (isAltDown())
-        m_toolbar.borrowCameraTool(control ? RollTool : TumbleTool);
+    endSpaceTap();
+    if (event.alt)
+        m_toolbar.borrowCameraTool(event.control ? RollTool : TumbleTool);
     else
-        m_toolbar.borrowCameraTool(control ? DollyTool : TrackTool);
+        m_toolbar.borrowCameraTool(event.control ? DollyTool : TrackTool);
 }
 
 void VolmoViewer::showBand(const qvPoint* from, const qvPoint* to)
@@ -92,7 +91,7 @@ void VolmoViewer::showBand(const qvPoint* from, const qvPoint* to)
 bool VolmoViewer::onMouseDown(qvEvent& event)
 {
     endTyping();
-    borrowTool();
+    borrowTool(event);
     m_pressed = true;
     m_moved = false;
     m_pressPoint = event.point;

@@ -28,7 +28,7 @@ public:
     void drop(qvDragCtl& source, const qvEvent& event) override;
 
 private:
-    void borrowTool(); // the space bar gives a tool for the camera
+    void borrowTool(const qvEvent& event); // the space bar gives a tool for the camera
     void showBand(const qvPoint* from, const qvPoint* to);
     void showDropMark(const qvPoint* place, int dragKind);
 

@@ -6,6 +6,7 @@
 #include "modeling/extruded_object.h"
 #include "panels/preview_panel.h"
 #include "panels/profile_panel.h"
+#include "platform/core.h"
 #include "play.h"
 #include "render/scene_renderer.h"
 #include "scene/material.h"
@@ -250,6 +251,44 @@ TEST_F(Preview, KeysWaitWhileTheMouseDrags)
     while (window.undoSteps())
         manager.undo();
     EXPECT_EQ(letter.transform().translation(), start);
+}
+
+// A busy program learns of all that the user does at once.
+TEST_F(Preview, KeysCountAsTheyWereHeld)
+{
+    play("click id:10403\nclick id:10410\nmove class:VolmoViewer 300 120");
+    DAGNode& letter = *scene.objectAt(0);
+    const Vec3 place = letter.transform().translation(), target = camera.getTarget();
+    POINT at;
+    GetCursorPos(&at);
+    const auto key = [](int code, bool down, const char* text = "") {
+        plat::input().keyChanged({code, down, false, false, down ? text : ""});
+    };
+    const auto drag = [&] {
+        plat::input().buttonChanged(VK_LBUTTON, true, at.x, at.y, GetTickCount());
+        plat::input().pointerMoved(at.x + 50, at.y);
+        plat::input().buttonChanged(VK_LBUTTON, false, at.x + 50, at.y, GetTickCount());
+    };
+    play(
+        [&] {
+            key(VK_SPACE, true, " ");
+            drag();
+            key(VK_SPACE, false);
+        },
+        "");
+    EXPECT_EQ(letter.transform().translation(), place);
+    EXPECT_GT(length(camera.getTarget() - target), 1);
+
+    play(
+        [&] {
+            key(VK_CONTROL, true);
+            key('Z', true, "z");
+            key('Z', false);
+            key(VK_CONTROL, false);
+            plat::input().buttonChanged(VK_LBUTTON, true, at.x + 99, at.y, GetTickCount()); // no double click
+        },
+        "release");
+    EXPECT_EQ(camera.getTarget(), target);
 }
 
 struct Bevels : Preview {

@@ -115,8 +115,12 @@ TEST_F(TimelinePanelTest, PlaysAndStops)
     EXPECT_NEAR(seen[2], seen[1] + 30, 3);
     EXPECT_NEAR(seen[3], seen[2], 1);
 
-    play("hold Space\nwait 800\nlet Space"); // that was no tap
-    EXPECT_EQ(playbackMode(), NotPlaying);
+    frames().showPanel(PreviewPanel);
+    for (const char* script : {"wait 800\n", "hold Space\nclick class:VolmoViewer\nhold Space\n"}) { // no taps
+        play(std::string("hold Space\n") + script + "let Space");
+        EXPECT_EQ(playbackMode(), NotPlaying);
+    }
+    frames().showPanel(TimelinePanel);
     sendPanelCommand(TimelinePanel, PlayAll);
     EXPECT_EQ(playbackMode(), PlayingAll);
     beginInteraction();
