@@ -128,7 +128,14 @@ int VolmoSceneManager::readSceneFromMemory(HGLOBAL block, bool rebuildUi, int of
     m_offscreenChecked = false;
     if (!currentScene)
         takeDocument(std::make_unique<SceneX>());
-    const int result = readLines(stream ? *stream : own, false);
+    int result = ReadingThrew;
+    try {
+        result = readLines(stream ? *stream : own, false);
+    } catch (const std::bad_alloc&) { // a parent that isn't there, or an impossible value
+        tellDamagedScene();
+        finishReadScene(*currentScene);
+        ensureSceneDefaults();
+    }
     checkSceneImages(currentScene.get(), mayAskRelink);
     afterSceneLoad(rebuildUi);
     importEmbeddedSwatches();

@@ -67,22 +67,33 @@ void moveOldObjects(SceneX& scene)
     }
 }
 
+void finishReadScene(SceneX& scene)
+{
+    keepDefaultMembers(&scene);
+    for (int i = 0; i < scene.textBlockCount(); i++)
+        takeReadText(*scene.textBlockAt(i));
+}
+
 bool readSceneBlock(CommandIO& io, SceneX& scene)
 {
     const auto* file = dynamic_cast<AFileIO*>(&io);
     const std::string path = file ? file->inputPath() : "";
     const int depth = io.blockStack().count(), result = io.readBlock(&scene);
-    keepDefaultMembers(&scene);
-    for (int i = 0; i < scene.textBlockCount(); i++)
-        takeReadText(*scene.textBlockAt(i));
+    finishReadScene(scene);
     if (!result && io.blockStack().count() == depth)
         return true;
     if (result && *commandMessage)
         getApp()->showMessage(commandMessage);
-    getApp()->showMessage(path.empty() ? "The stored scene is damaged. Only a part of it could be read."
-                                       : ("Error loading scene data in file:\r  " + path).c_str(),
-                          false);
+    if (path.empty())
+        tellDamagedScene();
+    else
+        getApp()->showMessage(("Error loading scene data in file:\r  " + path).c_str(), false);
     return false;
+}
+
+void tellDamagedScene()
+{
+    getApp()->showMessage("The stored scene is damaged. Only a part of it could be read.");
 }
 
 void tellInvalidFile()

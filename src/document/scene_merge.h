@@ -29,7 +29,11 @@ void moveOldObjects(SceneX& scene);
 // Reads the block of a scene, whose "begin" line has been read, into the scene. False on an error, which it shows.
 bool readSceneBlock(CommandIO& io, SceneX& scene);
 
-void tellInvalidFile(); // that a file is none of the program's
+// What belongs to a scene whose text has been read, also only in part.
+void finishReadScene(SceneX& scene);
+
+void tellInvalidFile();  // that a file is none of the program's
+void tellDamagedScene(); // that only a part of the host's scene could be read
 
 // Image files of one path become one; then missing ones are looked for, and the user is asked only with `mayAsk`.
 // Whether any was missing.

@@ -1,7 +1,9 @@
 #include "host/host_record.h"
 #include "document/app.h"
 #include "app/plug.h"
+#include "core/folders.h"
 #include "core/global_buffer.h"
+#include "core/replacing_file.h"
 #include "host/host_calls.h"
 #include "document/scene_manager.h"
 #include "scene/scene.h"
@@ -29,24 +31,30 @@ struct Descriptor {
 
 }
 
+// Answers its length; 0 when no scene is stored.
+static int32_t getStoredScene(const FilterRecord& record, GlobalBuffer& text)
+{
+    Descriptor stored(record);
+    checkHost(stored.suite->HandleToDescriptor(record.descriptorParameters->descriptor, &stored.items));
+    bool isStored = false;
+    int32_t length = 0;
+    checkHost(stored.suite->HasKey(stored.items, sceneKey, &isStored));
+    if (isStored)
+        checkHost(stored.suite->GetDataLength(stored.items, sceneKey, &length));
+    if (length <= leadingBytes)
+        return 0;
+    if (!text.allocate(size_t(length)))
+        throw std::bad_alloc();
+    checkHost(stored.suite->GetData(stored.items, sceneKey, text.data()));
+    return length;
+}
+
 // False when no scene is stored.
 static bool loadStoredScene(const FilterRecord& record, QuorvanePlug& plug)
 {
     GlobalBuffer text;
-    {
-        Descriptor stored(record);
-        checkHost(stored.suite->HandleToDescriptor(record.descriptorParameters->descriptor, &stored.items));
-        bool isStored = false;
-        int32_t length = 0;
-        checkHost(stored.suite->HasKey(stored.items, sceneKey, &isStored));
-        if (isStored)
-            checkHost(stored.suite->GetDataLength(stored.items, sceneKey, &length));
-        if (length <= leadingBytes)
-            return false;
-        if (!text.allocate(size_t(length)))
-            throw std::bad_alloc();
-        checkHost(stored.suite->GetData(stored.items, sceneKey, text.data()));
-    }
+    if (!getStoredScene(record, text))
+        return false;
     checkHost(plug.loadSceneFromMemory(text.block()));
     return true;
 }
@@ -73,6 +81,23 @@ bool readSceneFromDescriptor(const FilterRecord& record, PluginState& state)
             scenes.loadScene(nullptr, false, false, false, true);
     }
     return showWindow;
+}
+
+void rescueStoredScene(const FilterRecord& record)
+{
+    GlobalBuffer text;
+    const int32_t length = getStoredScene(record, text);
+    FilePath path;
+    int number = 1;
+    do {
+        const std::string name = "Damaged Scene " + std::to_string(number++) + ".qvscene";
+        userDocumentsPath(path, productFolder, name.c_str(), true);
+    } while (path.exists());
+    ReplacingFile file(path);
+    const bool isSaved = !file.openWrite() && file.write(text.data(), length) == length && !file.commit();
+    const std::string message = isSaved ? "The damaged scene that was stored before is kept as:\r"
+                                        : "The damaged scene that was stored before can't be saved as:\r";
+    getApp()->showMessage((message + path.text()).c_str());
 }
 
 void writeSceneToDescriptor(const FilterRecord& record, QuorvanePlug& plug)

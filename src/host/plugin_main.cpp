@@ -20,6 +20,7 @@
 #include <algorithm>
 #include <new>
 #include <string>
+#include <utility>
 
 namespace
 {
@@ -187,8 +188,9 @@ void FilterCall::run()
             app.mayWriteRecord &= !m_state->hadScene; // else it would be written anew, and not quite the same
             throw HostError{UserCancelled};
         }
-        app.mayWriteRecord = true;
-        pumpPendingMessages(); // so that the window leaves the screen
+        pumpPendingMessages();                        // so that the window leaves the screen
+        if (!std::exchange(app.mayWriteRecord, true)) // the stored scene couldn't be read whole
+            rescueStoredScene(m_record);
     }
     storeScene(); // whatever becomes of the long rendering, the user's work is safe
     reportProgress(m_record, 0, 1);

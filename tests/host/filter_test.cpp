@@ -244,6 +244,7 @@ TEST_F(Filter, DamagedRecordsStayAsTheyAre)
     } cases[] = {
         {"cut", scene.substr(0, scene.size() / 2)},
         {"without its last lines", scene.substr(0, scene.rfind("end VolmoSceneManager"))},
+        {"with a parent that isn't there", changed("parent \"root\"", "parent \"rot\"")},
         {"of another class", changed("begin VolmoSceneManager", "begin SomethingElse")},
         {"of a newer version", changed("Scene Format 4.0", "Scene Format 5.0")},
         {"without a camera",
@@ -262,24 +263,30 @@ TEST_F(Filter, DamagedRecordsStayAsTheyAre)
     EXPECT_NE(read("kept").find("begin SceneX"), std::string::npos);
 }
 
-// OK replaces it, also one that can't be read.
+// OK replaces it. One that couldn't be read whole is kept among the user's files then.
 TEST_F(Filter, CancelLeavesTheStoredSceneAsItIs)
 {
     std::string other = read("scene"); // as the program itself would not write it
     other.insert(other.find("begin SceneX"), "\n\n");
+    std::string orphan = other;
+    const std::string parent = "parent \"root\"";
+    orphan.replace(orphan.rfind(parent), parent.size(), "parent \"rot\"");
     const struct {
-        std::string scene, message;
-    } cases[] = {{other, ""}, {other.substr(0, other.find("\nbegin MaterialX")), "answer OK\n"}};
-    for (const auto& [scene, message] : cases) {
+        std::string scene, copy;
+    } cases[] = {{other, ""}, {other.substr(0, other.rfind("begin LightX")), "1"}, {orphan, "2"}};
+    for (const auto& [scene, copy] : cases) {
+        const std::string message = copy.empty() ? "" : "answer OK\n";
         write("stored", scene);
         write("cancel", message + "click text:Cancel");
-        write("ok", message + "click text:OK");
+        write("ok", message + "click text:OK\n" + message);
         const std::string files = " --play 1 --record stored in.ppm out.ppm";
         EXPECT_EQ(run("--script cancel" + files), Cancelled) << read("said");
         EXPECT_TRUE(read("kept") == scene);
         EXPECT_EQ(run("--script ok" + files), Done) << read("said");
         EXPECT_NE(read("kept").find("end VolmoSceneManager"), std::string::npos);
         EXPECT_FALSE(read("kept") == scene);
+        const fs::path product = fs::path(getenv("QV_DOCUMENTS")) / "Quorvane/3D Volumora";
+        EXPECT_TRUE(read(product / ("Damaged Scene " + copy + ".qvscene")) == (copy.empty() ? "" : scene)) << copy;
     }
 }
 
