@@ -60,7 +60,6 @@ std::unique_ptr<char[]> QuorvanePlug::saveSceneToMemory(int& size)
     size = int(GlobalSize(block.get()));
     auto record = std::make_unique<char[]>(size_t(size));
     std::copy_n(static_cast<const char*>(GlobalLock(block.get())), size, record.get());
-    scenes.savePrefs();
     return record;
 }
 

@@ -23,8 +23,8 @@ public:
     virtual int start(int arg);
     virtual int destroyApp(); // 0
 
-    // The scene as the host keeps it, a new copy of `size` bytes. Null and 0 when it can't be written. Saves the
-    // preferences, too. The first eight bytes mean nothing.
+    // The scene as the host keeps it, a new copy of `size` bytes. Null and 0 when it can't be written. The first
+    // eight bytes mean nothing.
     std::unique_ptr<char[]> saveSceneToMemory(int& size);
     // 0, or what stopped the reading; then the document holds what could be read.
     int loadSceneFromMemory(HGLOBAL block);

@@ -50,6 +50,9 @@ public:
     void setFrameTree(qvFrameTree* tree);             // taken over; null: a copy of the window's own
     void captureCurrentTree(const qvFrameTree* tree); // copied; null: the window's own, before the text is written
     void applyCurrentWorkspace();
+    // The preferences hold the user's own layout. That of a scene takes its place once the user changes it.
+    void setLayoutFromPreferences(); // the present one is the user's own
+    void keepLayoutChanges();
     void clearWorkspaces();
     int readWorkspaces(int type); // from their file. 0, or what failed
     // Each change begins with this, so it replaces nothing that another window has saved.
@@ -84,6 +87,12 @@ private:
     struct Placement {
         double edges[4] = {0, 0, 1, 1}; // left, top, right, bottom, as shares of the layout
     };
+    struct Layout {
+        int screenWidth, screenHeight; // of the primary monitor when the window lay there
+        qvRect window;                 // seen from the corner of that monitor
+        std::array<Placement, PanelCount + 1> placements;
+        std::shared_ptr<qvFrameTree> tree; // may be null. Copies share it, so it never changes
+    };
     static constexpr int buttonCount = 8;
 
     void buildPanels();
@@ -94,13 +103,11 @@ private:
     std::vector<int> m_openPanels;
     std::array<std::unique_ptr<qvPanel>, PanelCount> m_panels;
 
-    // Of the window, seen from the corner of the primary monitor, which had that size then
-    int m_screenWidth, m_screenHeight;
-    qvRect m_location;
-    std::array<Placement, PanelCount + 1> m_placements;
+    Layout m_layout; // the present one
+    Layout m_opened; // as it was when a scene or the window was opened
+    Layout m_own;    // the user's
 
     std::array<Trees, 3> m_workspaces; // by type; that of the buttons always has one for each, maybe null
     std::array<bool, 3> m_unsaved{};   // their file couldn't be written, and lacks something
-    std::unique_ptr<qvFrameTree> m_currentTree;
     HGLOBAL m_snapshot = nullptr;
 };

@@ -139,6 +139,7 @@ int VolmoSceneManager::readSceneFromMemory(HGLOBAL block, bool rebuildUi, int of
     checkSceneImages(currentScene.get(), mayAskRelink);
     afterSceneLoad(rebuildUi);
     importEmbeddedSwatches();
+    userSettings.setByScene();
     return result;
 }
 
@@ -196,6 +197,8 @@ void VolmoSceneManager::readStartupFiles(bool makeScene, bool dropTextures)
         currentScene->setName("Untitled");
         AnimGlobals& time = *currentScene->animGlobals(); // the preferences tell where the last document was left
         time.setCurrFrame(time.frameStart());
+        userSettings.setFromPreferences();
+        app.frameManager->setLayoutFromPreferences();
     }
     if (isFirstStart && !savePrefs())
         deleteFileOrFolder(startup.path());
@@ -274,6 +277,7 @@ int VolmoSceneManager::loadScene(const char* path, bool rebuildUi, bool reloadBi
         app.cameraManager->applyViewPreset(HighRightView, false);
     app.textManager->clearCharOrigIndexes();
     refreshStylePanels();
+    userSettings.setByScene();
     return result;
 }
 
@@ -403,9 +407,10 @@ int VolmoSceneManager::savePrefs()
     userAppDataPath(path, prefsFileName);
     const Temporarily<unsigned char> mode(currentScene->prefsMode, 1);
     const int result = writeSceneFile(path);
-    if (result)
+    if (result && !m_prefsFailed)
         tell(std::string("Unable to open '") + prefsFileName +
              "' file for writing.\r\rSettings may not be saved properly.");
+    m_prefsFailed = result;
     return result;
 }
 

@@ -3,6 +3,7 @@
 #include "document/app.h"
 #include "document/prefs.h"
 #include "core/feedback.h"
+#include "core/temporarily.h"
 #include "document/camera_manager.h"
 #include "document/default_scene.h"
 #include "swatches/light_manager.h"
@@ -34,7 +35,13 @@
 static constexpr char backgroundMapName[] = "defaultBGImageMap";
 
 VolmoSceneManager::VolmoSceneManager()
-    : textureCache(std::make_unique<TextureCache>()), renderer(std::make_unique<VolmoSceneRenderer>(true))
+    : textureCache(std::make_unique<TextureCache>()), renderer(std::make_unique<VolmoSceneRenderer>(true)),
+      userSettings([this](CommandIO& io) {
+          if (!currentScene)
+              return;
+          const Temporarily<unsigned char> mode(currentScene->prefsMode, 1);
+          writePresent(io);
+      })
 {
 }
 

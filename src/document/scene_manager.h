@@ -8,6 +8,7 @@
 
 #include "core/command_io.h"
 #include "core/file_path.h"
+#include "document/user_settings.h"
 #include "platform/api.h"
 #include "scene/camera.h"
 
@@ -71,7 +72,8 @@ public:
     int loadScene(const char* path, bool rebuildUi, bool reloadBins, bool alsoReloadBins, bool dropTextures);
     int saveProject(qvFileSpec& file, bool alwaysAsk); // -1 when the user cancels, too. `file` takes the new name
     bool openSceneDialog(qvFileSpec& file, bool alsoReloadBins); // whether a scene was opened; else `file` stays
-    int savePrefs();                                             // -1 without a scene
+    // What the user has set, but nothing that only a scene has brought. -1 without a scene
+    int savePrefs();
 
     // From a block, whose text begins at the offset. With a stream, reads that to the end of its innermost block, which
     // must be this manager's; block and offset then don't count. The present scene is closed unless a stream is given.
@@ -81,6 +83,8 @@ public:
     int writeSceneToMemory(HGLOBAL block, int offset, int& size, bool saveBins, bool wholeManager, bool keepSaveFlags);
 
     void afterSceneLoad(bool rebuildUi); // the managers and panels take up a scene that was read
+
+    UserSettings userSettings;
 
     // ---- Its lines (scene_text.cpp). In the preferences mode of the current scene only the preferences. Only marked
     // members are written: call markUsedMembers before.
@@ -157,6 +161,7 @@ private:
     int readSceneFile(AFile& file, bool isDocument, bool dropTextures);
     int readLines(CommandIO& io, bool isFile);
     int writeSceneFile(const char* path);
+    void writePresent(CommandIO& io);
 
     struct LoadedBin {
         int newPresets = 0;     // that the bin had, and no file stands for
@@ -175,7 +180,8 @@ private:
 
     int m_formatMajor = 4; // of the last scene read
     bool m_readingPrefs = false;
-    SwatchKind m_failedBin = NoSwatch; // it couldn't be saved, and the user knows
+    bool m_prefsFailed = false;        // the last save did, and the user knows
+    SwatchKind m_failedBin = NoSwatch; // the same for a bin
     // Swatches whose files this run has read or written, in lower case. Others may belong to a second window.
     std::map<SwatchKind, std::set<std::string>> m_ownSwatches;
 };

@@ -301,6 +301,19 @@ int VolmoSceneManager::write(CommandIO& io)
 {
     if (!currentScene)
         return -1;
+    if (currentScene->prefsMode)
+        userSettings.write(io);
+    else
+        writePresent(io);
+    VolmoFrameManager& frames = *getApp()->frameManager;
+    frames.captureCurrentTree(nullptr);
+    frames.writeBlock(io);
+    return 0;
+}
+
+// All but the layout of the window
+void VolmoSceneManager::writePresent(CommandIO& io)
+{
     const QuorvaneApp& app = *getApp();
     const VolmoPrefs& prefs = *app.prefs;
     const RenderContext& render = renderer->current;
@@ -398,7 +411,4 @@ int VolmoSceneManager::write(CommandIO& io)
         io.print("end SceneX\n");
     }
     app.forcesManager->writeBlock(io);
-    app.frameManager->captureCurrentTree(nullptr);
-    app.frameManager->writeBlock(io);
-    return 0;
 }

@@ -34,7 +34,8 @@ static void updateMenus()
 }
 
 VolmoFrameManager::VolmoFrameManager()
-    : m_screenWidth(primaryMonitor().width()), m_screenHeight(primaryMonitor().height()), m_location(defaultLocation())
+    : m_layout{primaryMonitor().width(), primaryMonitor().height(), defaultLocation(), {}, nullptr}, m_opened(m_layout),
+      m_own(m_layout)
 {
     for (size_t i = 0; i < m_framePictures.size(); i++) {
         m_framePictures[i] = std::make_unique<qvPicture>(22000 + int(i));
@@ -67,9 +68,9 @@ static bool isSound(const qvRect& window)
 
 qvRect VolmoFrameManager::windowRect() const
 {
-    const qvRect monitor = primaryMonitor(), saved = isSound(m_location) ? m_location : defaultLocation();
-    const double across = double(monitor.width()) / m_screenWidth;
-    const double down = double(monitor.height()) / m_screenHeight;
+    const qvRect monitor = primaryMonitor(), saved = isSound(m_layout.window) ? m_layout.window : defaultLocation();
+    const double across = double(monitor.width()) / m_layout.screenWidth;
+    const double down = double(monitor.height()) / m_layout.screenHeight;
     qvRect rect;
     rect.setXYWH(int(across * saved.left()), int(down * saved.top()), int(across * saved.width()),
                  int(down * saved.height()));
@@ -83,7 +84,7 @@ qvRect VolmoFrameManager::windowRect() const
 void VolmoFrameManager::buildWindows(bool withMenuBar, bool popup)
 {
     destroyWindows();
-    frameWindow = new VolmoFrameWindow(windowRect(), nullptr, "Untitled", withMenuBar, popup, m_currentTree.get());
+    frameWindow = new VolmoFrameWindow(windowRect(), nullptr, "Untitled", withMenuBar, popup, m_layout.tree.get());
     buildPanels();
     if (withMenuBar) {
         saveSceneSnapshot();
@@ -125,7 +126,7 @@ void VolmoFrameManager::buildPanels()
             content->setContentHeight(row.height);
         const qvRect frame(0, 0, content->contentWidth(), content->contentHeight());
         auto panel = std::make_unique<qvPanel>(frame, &holder, row.title, n);
-        std::copy_n(m_placements[size_t(n)].edges, 4, panel->placement);
+        std::copy_n(m_layout.placements[size_t(n)].edges, 4, panel->placement);
         panel->setChild(std::move(content));
         panel->setScrolling(row.scrollsAcross, row.scrollsDown);
         m_panels[size_t(n)] = std::move(panel);
@@ -179,12 +180,12 @@ void VolmoFrameManager::buildWindowMenu()
 void VolmoFrameManager::saveWindowLocation(const qvRect* stored)
 {
     if (stored) {
-        m_location = *stored;
+        m_layout.window = *stored;
     } else if (frameWindow) {
         const qvRect monitor = primaryMonitor();
-        m_screenWidth = monitor.width(), m_screenHeight = monitor.height();
-        m_location = frameWindow->clientOnScreen();
-        m_location.offset(-monitor.left(), -monitor.top());
+        m_layout.screenWidth = monitor.width(), m_layout.screenHeight = monitor.height();
+        m_layout.window = frameWindow->clientOnScreen();
+        m_layout.window.offset(-monitor.left(), -monitor.top());
     }
 }
 
@@ -283,10 +284,13 @@ void VolmoFrameManager::restoreSceneSnapshot()
 void VolmoFrameManager::endSetup(bool ok)
 {
     stopPlayback();
-    if (ok)
+    if (ok) {
         discardSceneSnapshot();
-    else
+    } else { // which takes back the scene alone
+        getApp()->sceneManager->userSettings.keepChanges(false);
+        keepLayoutChanges();
         restoreSceneSnapshot();
+    }
     endModal();
 }
 

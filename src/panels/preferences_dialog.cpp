@@ -213,6 +213,10 @@ void VolmoPrefsDialog::restoreFactoryPrefs()
     std::fill_n(scenes.lastVersionCheck, 3, 0);
     scenes.renderer->current.background = RenderContext().background;
     scenes.renderer->setAntiAliasPreset(6);
+    scenes.userSettings.keep({"AntiAliasLevel", "BackgroundColor", "DefaultGroup", "DoIAlertAboutTweaks",
+                              "DoIMentionWebUpdates", "DuplicationOffset", "GroundPlane", "HardShadingAngle",
+                              "LastVersionCheck", "NumberUndos", "RealtimeSliders", "RetainTexturesBetweenRenders",
+                              "SaveMode", "ShadowQuality"});
 
     if (SceneX* scene = currentScene()) {
         scene->touchOutlineProfiles();

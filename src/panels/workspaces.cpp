@@ -8,6 +8,7 @@
 #include "core/replacing_file.h"
 #include "panels/animation_layout.h"
 #include "document/scene_manager.h"
+#include "scene/scene.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
 #include "ui/loops.h"
@@ -27,26 +28,24 @@ static bool showsPanels(const qvFrameTree& tree)
 
 void VolmoFrameManager::setFrameTree(qvFrameTree* tree)
 {
-    if (std::unique_ptr<qvFrameTree> given{tree}) {
-        if (showsPanels(*given))
-            m_currentTree = std::move(given);
-        return;
-    }
-    captureCurrentTree(nullptr);
-    if (frameWindow)
-        for (size_t i = 0; i < m_panels.size(); i++)
-            if (m_panels[i])
-                std::copy_n(m_panels[i]->placement, 4, m_placements[i].edges);
+    if (!tree)
+        return captureCurrentTree(nullptr);
+    std::unique_ptr<qvFrameTree> given(tree);
+    if (showsPanels(*given))
+        m_layout.tree = std::move(given);
 }
 
 void VolmoFrameManager::captureCurrentTree(const qvFrameTree* tree)
 {
     if (!tree && frameWindow) {
         saveWindowLocation(nullptr);
+        for (size_t i = 0; i < m_panels.size(); i++)
+            if (m_panels[i])
+                std::copy_n(m_panels[i]->placement, 4, m_layout.placements[i].edges);
         tree = &frameWindow->tree();
     }
-    if (tree && tree != m_currentTree.get() && showsPanels(*tree))
-        m_currentTree = tree->copy("Current", qvFrameTree::Current);
+    if (tree && tree != m_layout.tree.get() && showsPanels(*tree))
+        m_layout.tree = tree->copy("Current", qvFrameTree::Current);
 }
 
 void VolmoFrameManager::applyWorkspace(qvFrameTree* tree)
@@ -56,32 +55,73 @@ void VolmoFrameManager::applyWorkspace(qvFrameTree* tree)
         frameWindow->applyWorkspace(*tree);
 }
 
+// The same panels in the same places, whatever their sizes and whichever tab is in front
+static bool isAlike(const qvFrameTreeNode* a, const qvFrameTreeNode* b)
+{
+    if (!a || !b)
+        return a == b;
+    return a->direction == b->direction && a->panelIds == b->panelIds && isAlike(a->first.get(), b->first.get()) &&
+           isAlike(a->second.get(), b->second.get());
+}
+
+static bool isAlike(const std::shared_ptr<qvFrameTree>& a, const std::shared_ptr<qvFrameTree>& b)
+{
+    return a && b && isAlike(a->root.get(), b->root.get());
+}
+
 void VolmoFrameManager::applyCurrentWorkspace()
 {
     if (!frameWindow)
         return;
+    auto tree = m_layout.tree ? m_layout.tree->copy("Current") : std::make_unique<qvFrameTree>();
     const auto lists = [&](int panel) {
         bool found = false;
-        m_currentTree->forEachLeaf([&](const qvFrameTreeNode& leaf) {
+        tree->forEachLeaf([&](const qvFrameTreeNode& leaf) {
             found = found || std::count(leaf.panelIds.begin(), leaf.panelIds.end(), panel);
         });
         return found;
     };
-    if (!m_currentTree || std::none_of(m_openPanels.begin(), m_openPanels.end(), lists)) {
-        m_currentTree = std::make_unique<qvFrameTree>();
-        m_currentTree->name = "Current";
-        m_currentTree->initDetached(PanelCount, frameWindow->rootRect());
-        std::vector<int>& tabs = m_currentTree->root->panelIds;
+    if (std::none_of(m_openPanels.begin(), m_openPanels.end(), lists)) {
+        tree->initDetached(PanelCount, frameWindow->rootRect());
+        std::vector<int>& tabs = tree->root->panelIds;
         std::swap(tabs[0], tabs[PreviewPanel]); // the first one is in front
     }
-    m_currentTree->layout(frameWindow->rootRect());
+    tree->layout(frameWindow->rootRect());
     if (!panel(TimelinePanel) && !panel(AnimationControlPanel))
-        removeBottomBand(*m_currentTree);
+        removeBottomBand(*tree);
     else if (panel(TimelinePanel) && panel(AnimationControlPanel) && !lists(TimelinePanel) &&
              !lists(AnimationControlPanel))
-        addAnimationPanels(*m_currentTree, getApp()->sceneManager->animationWindowAdvanced());
-    applyWorkspace(m_currentTree.get());
+        addAnimationPanels(*tree, getApp()->sceneManager->animationWindowAdvanced());
+    const bool isOwn = isAlike(m_layout.tree, m_own.tree);
+    applyWorkspace(tree.get());
+    captureCurrentTree(nullptr);
+    m_opened = m_layout;
+    if (isOwn) // and stays so with other panels at the bottom
+        m_own.tree = m_layout.tree;
     frameWindow->buildWorkspaceMenu();
+}
+
+// ---- The user's own
+
+void VolmoFrameManager::setLayoutFromPreferences()
+{
+    m_own = m_opened = m_layout;
+}
+
+void VolmoFrameManager::keepLayoutChanges()
+{
+    if (!frameWindow)
+        return;
+    captureCurrentTree(nullptr);
+    if (!(m_layout.window == m_opened.window)) {
+        m_own.screenWidth = m_layout.screenWidth, m_own.screenHeight = m_layout.screenHeight;
+        m_own.window = m_layout.window;
+    }
+    if (!isAlike(m_layout.tree, m_opened.tree) || isAlike(m_layout.tree, m_own.tree)) {
+        m_own.placements = m_layout.placements;
+        m_own.tree = m_layout.tree;
+    }
+    m_opened = m_layout;
 }
 
 // ---- The named ones
@@ -228,15 +268,18 @@ void VolmoFrameManager::refreshWorkspaces()
 
 int VolmoFrameManager::write(CommandIO& io)
 {
-    io.print("OrigScreenSize %d %d\n", m_screenWidth, m_screenHeight);
-    io.print("WindowLocation %d %d %d %d\n", m_location.left(), m_location.top(), m_location.right(),
-             m_location.bottom());
-    if (frameWindow)
-        for (int i = 0; i <= PanelCount; i++) {
-            const double* edges = m_placements[size_t(i)].edges;
-            io.print("PanelLocation %d  %g %g %g %g\n", i, edges[0], edges[1], edges[2], edges[3]);
-        }
-    return m_currentTree ? m_currentTree->writeBlock(io) : 0;
+    const bool isPreferences = currentScene() && currentScene()->prefsMode;
+    if (isPreferences)
+        keepLayoutChanges();
+    const Layout& layout = isPreferences ? m_own : m_layout;
+    const qvRect& window = layout.window;
+    io.print("OrigScreenSize %d %d\n", layout.screenWidth, layout.screenHeight);
+    io.print("WindowLocation %d %d %d %d\n", window.left(), window.top(), window.right(), window.bottom());
+    for (int i = 0; i <= PanelCount; i++) {
+        const double* edges = layout.placements[size_t(i)].edges;
+        io.print("PanelLocation %d  %g %g %g %g\n", i, edges[0], edges[1], edges[2], edges[3]);
+    }
+    return layout.tree ? layout.tree->writeBlock(io) : 0;
 }
 
 struct FrameText {
@@ -247,8 +290,8 @@ struct FrameText {
         int width, height;
         if (io.readInt(width) || io.readInt(height))
             return -1;
-        manager(object).m_screenWidth = width > 0 ? width : primaryMonitor().width();
-        manager(object).m_screenHeight = height > 0 ? height : primaryMonitor().height();
+        manager(object).m_layout.screenWidth = width > 0 ? width : primaryMonitor().width();
+        manager(object).m_layout.screenHeight = height > 0 ? height : primaryMonitor().height();
         return 0;
     }
 
@@ -277,7 +320,7 @@ struct FrameText {
             edge = std::isfinite(edge) ? std::clamp(edge, 0.0, 1.0) : 0;
         }
         if (panel >= 0 && panel <= PanelCount)
-            std::copy_n(edges, 4, manager(object).m_placements[size_t(panel)].edges);
+            std::copy_n(edges, 4, manager(object).m_layout.placements[size_t(panel)].edges);
         return 0;
     }
 };

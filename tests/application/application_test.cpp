@@ -183,6 +183,7 @@ TEST_F(Application, RecordAndPreferencesOutliveTheRun)
     prefs.addRecentProject("C:\\title \"A\".qvp");
     int size = 0;
     const std::unique_ptr<char[]> record = application.plug->saveSceneToMemory(size);
+    EXPECT_EQ(app.sceneManager->savePrefs(), 0);
     application.plug->destroyApp();
     EXPECT_EQ(getApp(), nullptr);
 

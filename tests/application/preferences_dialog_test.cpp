@@ -62,4 +62,14 @@ TEST_F(PreferencesDialog, FactorySettingsComeBack)
     EXPECT_EQ(prefs.duplicationOffset, Vec3(50, -50, 0));
     EXPECT_FALSE(prefs.saveMode || saveModeFlag);
     EXPECT_TRUE(prefs.realtimeSliders && realtimeSlidersFlag && prefs.doIAlertAboutTweaks);
+
+    // Also those of the user that the scene has covered with the usual ones
+    prefs.setNumberUndos(20);
+    ASSERT_EQ(app->sceneManager->savePrefs(), 0);
+    prefs.setNumberUndos(5);
+    app->sceneManager->userSettings.setByScene();
+    use("click id:7\nclick text:OK");
+    ASSERT_EQ(app->sceneManager->savePrefs(), 0);
+    app->sceneManager->loadScene(nullptr, false, false, false, true);
+    EXPECT_EQ(prefs.numberUndos, 5);
 }

@@ -196,13 +196,14 @@ TEST(SetupWindow, FullDiskLeavesTheOldFiles)
         const FullDisk disk;
         const std::string notSaved = "expect \"*Settings may not be saved properly.*\" last box\n";
         program.open(save + "answer OK\n" + notSaved + "answer OK\nclick text:OK\n" + notSaved);
+        program.open("click text:OK"); // the user knows
     }
     EXPECT_EQ(Program::read(program.file("Prefs")), prefs);
     EXPECT_EQ(Program::read(program.file("User Workspaces")), user);
     EXPECT_TRUE(program.frames().workspace(FrameHost::User, 1)); // it can still be saved later
 }
 
-// Cancel brings the old scene back; the layout stays as the user has left it.
+// It lasts as long as the project is open.
 TEST(SetupWindow, ProjectsBringTheirLayout)
 {
     Program program;
@@ -220,7 +221,7 @@ TEST(SetupWindow, ProjectsBringTheirLayout)
     EXPECT_EQ(program.layout, "12*");
     program.restart();
     program.open("click text:OK");
-    EXPECT_EQ(program.layout, "12*");
+    EXPECT_EQ(program.layout, "1*");
     EXPECT_EQ(program.window, qvRect(100, 50, 900, 650));
 }
 

@@ -10,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <set>
@@ -310,6 +311,49 @@ TEST_F(Filter, TakesItsFirstSettingsFromTheStartupProject)
         EXPECT_NE(read(fresh + "/Quorvane/Quorvane VMRX Prefs").find(own), std::string::npos) << start;
     }
     setenv("QV_APPDATA", settings.c_str(), 1);
+}
+
+// A stored scene brings settings and a layout of its own, which end with the run.
+TEST_F(Filter, PreferencesChangeOnlyByTheUser)
+{
+    std::string scene = read("scene");
+    for (const auto& [usual, other] : {std::pair("NumberUndos 5", "NumberUndos 9"),
+                                       {"DuplicationOffset 50", "DuplicationOffset 70"},
+                                       {"WindSpeed 11", "WindSpeed 22"},
+                                       {"Panel 6\n", "\n"}})
+        scene.replace(scene.find(usual), std::strlen(usual), other);
+    write("old", scene);
+    const std::string ok = "click text:OK", cancel = "click text:Cancel",
+                      setUndos = "choose id:6000 Preferences...\nclick id:14\nkey ctrl+a\ntype 12\nclick text:OK\n";
+    const auto preferencesAfter = [](const std::string& script, const char* record) {
+        write("script", script);
+        run("--script script --play 1 in.ppm out.ppm --record " + std::string(record));
+        return read(fs::path(getenv("QV_APPDATA")) / "Quorvane/Quorvane VMRX Prefs");
+    };
+    std::string own = preferencesAfter(ok, "scene");
+    EXPECT_EQ(preferencesAfter(ok, "old"), own);
+    EXPECT_EQ(preferencesAfter(cancel, "old"), own);
+    own.replace(own.find("NumberUndos 5"), 13, "NumberUndos 12");
+    EXPECT_EQ(preferencesAfter(setUndos + cancel, "old"), own);
+    EXPECT_EQ(run("--record old in.ppm out.ppm"), Done);
+    EXPECT_EQ(preferencesAfter(ok, "old"), own);
+}
+
+TEST_F(Filter, ClosedPanelsComeBackToTheirPlaces)
+{
+    write("no-scene", std::string(8, '\0'));
+    write("toggle", "click \"text:Create a New Scene\"\nchoose id:4000 Objects\nclick text:OK");
+    const auto frames = [] { // in the layout that the next title begins with
+        const std::string text = read(fs::path(getenv("QV_APPDATA")) / "Quorvane/Quorvane VMRX Prefs");
+        int count = 0;
+        for (size_t at = 0; (at = text.find("SplitDirection 0", at)) != std::string::npos; at++)
+            count++;
+        return count;
+    };
+    for (const char* state : {"closed", "open again"}) {
+        EXPECT_EQ(run("--script toggle --play 1 --record no-scene in.ppm out.ppm"), Done) << read("said");
+        EXPECT_EQ(frames(), 6) << state; // another one would be a new column
+    }
 }
 
 // The preferences offer it: what the user has made of them goes, but no project.

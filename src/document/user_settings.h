@@ -1,0 +1,37 @@
+// The user's own settings, as the preferences hold them.
+//
+// A scene brings settings, too, which take the place of the user's while it is open. So this keeps two texts: the own
+// lines, and what the scene has brought. A line that says something else by now has been changed by the user.
+#pragma once
+
+#include "core/command_io.h"
+
+#include <functional>
+#include <initializer_list>
+#include <map>
+#include <string>
+#include <utility>
+#include <vector>
+
+class UserSettings
+{
+public:
+    explicit UserSettings(std::function<void(CommandIO&)> writePresent) : m_writePresent(std::move(writePresent)) {}
+
+    // ---- Where the present settings are from
+    void setFromPreferences();
+    void setByScene();
+
+    // ---- What the user has changed since then becomes the user's own.
+    void keepChanges(bool ofScene); // false: nothing that lies in a block, as the scene's time does
+    void keep(std::initializer_list<const char*> keywords); // these also where the scene had brought the same
+
+    void write(CommandIO& io); // the own ones, with all changes
+
+private:
+    using Lines = std::vector<std::pair<std::string, std::string>>; // by keyword
+    Lines presentLines() const;
+
+    const std::function<void(CommandIO&)> m_writePresent;
+    std::map<std::string, std::string> m_own, m_scene;
+};
