@@ -61,7 +61,7 @@ int VolmoPalettePanel::columnsFor(int width)
     return std::clamp((width - 88) / columnWidth + 1, 1, dockCount);
 }
 
-int VolmoPalettePanel::heightFor(int width)
+int VolmoPalettePanel::heightFor(int width) const
 {
     const int columns = columnsFor(width);
     return (dockCount + columns - 1) / columns * rowHeight + 30;

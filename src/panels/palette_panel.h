@@ -31,6 +31,7 @@ public:
 
     bool onMouseDown(qvEvent& event) override;
     void onSize() override;
+    int heightFor(int width) const override;
 
 private:
     static constexpr int dockCount = 6;
@@ -44,7 +45,6 @@ private:
     };
 
     static int columnsFor(int width);
-    static int heightFor(int width);
     void onControl(const qvEvent& event) override;
     void fillDocks();
     void setEntries(const std::vector<Entry>& entries); // as one undo step

@@ -104,6 +104,30 @@ void SwatchPanel::onPaint()
     qvPanelChild::onPaint();
 }
 
+std::vector<VolmoStyle*> SwatchPanel::shownPresets() const
+{
+    std::vector<VolmoStyle*> shown;
+    for (int i = 0; i < presets().count(); i++)
+        if (VolmoStyle* preset = presets().at(i); preset->binRow() >= 0 || !bin.onlyPlaced)
+            shown.push_back(preset);
+    return shown;
+}
+
+int SwatchPanel::columnsFor(int width) const
+{
+    return m_showsTexts ? 1 : std::max((width - barWidth) / bin.cellWidth, 1);
+}
+
+static int rowsOf(size_t count, int columns)
+{
+    return std::max((int(count) + columns - 1) / columns, 1);
+}
+
+int SwatchPanel::heightFor(int width) const
+{
+    return headHeight + rowsOf(shownPresets().size(), columnsFor(width)) * bin.cellHeight;
+}
+
 void SwatchPanel::layOut()
 {
     m_isOutdated = isHidden();
@@ -116,16 +140,13 @@ void SwatchPanel::layOut()
     m_pane->setFrame({0, headHeight, paneWidth, height});
     m_bar->setFrame({paneWidth, headHeight, width, height});
 
-    const int columns = m_showsTexts ? 1 : std::max(paneWidth / bin.cellWidth, 1);
+    const int columns = columnsFor(width);
     presets().setColumns(columns); // which may sort them
-    std::vector<VolmoStyle*> shown;
-    for (int i = 0; i < presets().count(); i++)
-        if (VolmoStyle* preset = presets().at(i); preset->binRow() >= 0 || !bin.onlyPlaced)
-            shown.push_back(preset);
+    const std::vector<VolmoStyle*> shown = shownPresets();
     if (shown.size() != m_rows.size())
         makeRows(shown.size());
 
-    const int rows = std::max((int(shown.size()) + columns - 1) / columns, 1);
+    const int rows = rowsOf(shown.size(), columns);
     const int excess = std::max(rows * bin.cellHeight - paneHeight, 0);
     const int lastPosition = (excess + bin.cellHeight - 1) / bin.cellHeight;
     m_bar->setRange(0, lastPosition);

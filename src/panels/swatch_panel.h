@@ -53,6 +53,7 @@ public:
     void refresh(int) override { update(1); }
     void update(int kind) override; // 1: makes the swatches anew
     void onSize() override { layOut(); }
+    int heightFor(int width) const override;
     void onPaint() override;
     bool onCommand(qvEvent& event) override;
 
@@ -63,6 +64,8 @@ private:
     };
 
     void fillMenu(qvMenu& menu);
+    std::vector<VolmoStyle*> shownPresets() const;
+    int columnsFor(int width) const;
     void makeRows(size_t count);
     void layOut(); // when it is hidden, that waits for the next paint
     void layOutRow(int i, VolmoStyle& preset, const qvRect& cell);

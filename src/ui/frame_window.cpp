@@ -119,7 +119,8 @@ void qvFrameWindow::redockPanel(qvPanel* panel)
     const qvRect area(all.left() + int(all.width() * at(0)), all.top() + int(all.height() * at(1)),
                       all.left() + int(all.width() * at(2)), all.top() + int(all.height() * at(3)));
     const qvPanelChild* content = panel->child();
-    dock(panel, m_tree->findPlace(area, content ? content->contentWidth() : 0, content ? content->contentHeight() : 0));
+    dock(panel, m_tree->findPlace(area, content ? content->contentWidth() : 0,
+                                  content ? content->heightFor(area.width()) : 0));
 }
 
 void qvFrameWindow::dragOver(const qvFrame& source, const qvPoint& p)
@@ -138,8 +139,8 @@ void qvFrameWindow::dropPanel(qvFrame& source, int tab, const qvPoint& p)
     if (const qvPanelChild* content = source.panels()[tab]->child(); content && place.side != DockSide::None)
         place.share = isAcross(place.side)
                           ? qvFrameTree::shareFor(content->contentWidth(), 8, rootRect().width())
-                          : qvFrameTree::shareFor(content->contentHeight(), qvFrameTree::heightAroundContent,
-                                                  rootRect().height());
+                          : qvFrameTree::shareFor(content->heightFor(rootRect().width()),
+                                                  qvFrameTree::heightAroundContent, rootRect().height());
     m_holder->markDropSide(DockSide::None);
     m_tree->forEachLeaf([&](qvFrameTreeNode& leaf) {
         leaf.frame->markDropSide(DockSide::None);

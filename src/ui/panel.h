@@ -19,6 +19,7 @@ public:
     // The room that it needs; 0: any will do.
     int contentWidth() const { return m_contentWidth; }
     int contentHeight() const { return m_contentHeight; }
+    virtual int heightFor(int) const { return m_contentHeight; } // in a place of that width
     void setContentWidth(int width, bool relayout = false);
     void setContentHeight(int height, bool relayout = false);
 

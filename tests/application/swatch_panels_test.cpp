@@ -122,6 +122,26 @@ TEST_F(SwatchPanels, ScrollByRows)
     EXPECT_STREQ(topLeft(), "Lamp0");
 }
 
+// Docked at an edge of the window, and opened there again
+TEST_F(SwatchPanels, TakeOnlyTheHeightOfTheirRows)
+{
+    for (int i = 0; i < 12; i++)
+        addPreset(MaterialSwatch, ("Gold" + std::to_string(i)).c_str());
+    auto* tabs = new qvFrameTree;
+    tabs->initDetached(1, window.frames().frameWindow->rootRect());
+    tabs->root->panelIds = {MaterialStylePanel, PreviewPanel};
+    window.frames().setFrameTree(tabs);
+    window.frames().applyCurrentWorkspace();
+    window.frames().frameWindow->resize(700, 800); // eleven columns
+    const SwatchPanel& panel = open(MaterialSwatch);
+    constexpr int needed = 25 + 2 * 60;
+    const int bottom = window.frames().frameWindow->holder().clientRect().height() - 2;
+    play("drag class:qvFrameHolderWindow 50 15 300 " + std::to_string(bottom));
+    EXPECT_NEAR(panel.clientRect().height(), needed, 3);
+    play("choose id:4000 \"Material Swatches\"\nchoose id:4000 \"Material Swatches\"");
+    EXPECT_NEAR(panel.clientRect().height(), needed, 3);
+}
+
 // One that rests at the edge scrolls, though its own swatch leaves the view.
 TEST_F(SwatchPanels, CanBeDraggedOutOfSight)
 {
