@@ -545,12 +545,13 @@ void AnimTrack::propagateSegments(int from)
     }
 }
 
-void AnimTrack::renewInherited(int i)
+void AnimTrack::settleCopy(int i)
 {
     for (AnimElement& element : segments[i]->elements)
         element.inherited = true;
     for (; i < segments.count(); i++)
         segments[i]->keepOwn(inheritedBy(i));
+    dropUnusedGroups();
 }
 
 bool AnimTrack::isOldFormat() const

@@ -65,9 +65,9 @@ public:
     void deleteSegment(int i);
     void markModified(int i);         // it and the transitions beside it; -1: all marked
     void propagateSegments(int from); // hands inherited elements and groups on, from pose to pose and to transitions
-    void renewInherited(int i);       // of a copy: what is as in the segment before follows that
-    void tidyGroups();                // drops groups without objects, and what is unused
-    bool isOldFormat() const;         // that of version 3 and before
+    void settleCopy(int i);   // it took over elements and groups: those that are as in the segment before follow that
+    void tidyGroups();        // drops groups without objects, and what is unused
+    bool isOldFormat() const; // that of version 3 and before
     bool hasPoseTweaks() const;
     Array<NamedRef> groupMembers(const NamedRef& sceneGroup) const; // in the first segment that has it
     AnimPose* poseAt(double frame) const;                           // that holds it, else before it, else after it

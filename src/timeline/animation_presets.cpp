@@ -270,7 +270,7 @@ bool VolmoTrackManager::applyPresetTrack(Row& row, const AnimTrack& preset, bool
                     members.append(object);
             made->groupObjects(&scene, group.group.name(), members, group.hard);
         }
-        row.track.renewInherited(i);
+        row.track.settleCopy(i);
     }
     if (!isComplete)
         getApp()->showMessage("Some segments were skipped due to lack of space after scaling.");

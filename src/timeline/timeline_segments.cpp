@@ -250,7 +250,7 @@ int VolmoTrackManager::insertSegment(Row* row, int kind, int first, int last, Se
     AnimTrackSegment& made = *track.segment(i);
     if (source && (track.trackType != AnimTrack::CameraTrack || keepLabel)) {
         made.capture(track.trackType, *source->segment);
-        track.renewInherited(i);
+        track.settleCopy(i);
         if (!keepLabel)
             made.setDescription("");
     }
