@@ -24,7 +24,8 @@ public:
     void resetSettings(); // launch order and arch directions, too
     void takeSettings(const AnimTrackSegment& other) override;
 
-    // The order in which selected objects start. An empty one is filled from the selection when it is needed.
+    // The order in which selected objects start. An empty one is filled when it is needed.
+    void fillLaunchOrder(); // from the selection
     void clearLaunchOrder();
     void reverseLaunchOrder();
     bool toggleArchDirection(const Array<SceneMember*>& objects); // whether any of them is an element
@@ -62,7 +63,6 @@ private:
     int frameOf(End end) const; // at which the way leaves or reaches that pose
     void update();
     Array<AnimState> statesAt(End end) const;
-    void fillLaunchOrder();
     Array<int> launchSequence();
     void computeSlots();
 

@@ -20,7 +20,7 @@ static void chooseOrder(Transition& t, double item)
     if (order != AnimSequenceParams::Selection && order != AnimSequenceParams::ReverseSelection)
         return;
     if (t.track.scene()->selectionCount())
-        t.clearLaunchOrder();
+        t.fillLaunchOrder();
     else if (order == AnimSequenceParams::ReverseSelection)
         t.reverseLaunchOrder();
 }

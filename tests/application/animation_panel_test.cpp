@@ -200,6 +200,8 @@ TEST_F(AnimationPanel, EachTransitionControlSetsItsOwnValues)
         {click(ToPathVisibility) + choose(PathVisibility, "Invisible"), "visType 1"},
     };
     check(row, 1, 3, steps);
+    scene().select(scene().objectAt(0)); // its order is taken now, also while the time marker stands elsewhere
+    check(row, 1, 3, {{choose(CascadeOrder, "Selection Order"), "launchType 10109, launch"}});
 }
 
 TEST_F(AnimationPanel, EasyAndCameraControlsSetTheSameValues)
