@@ -174,8 +174,10 @@ void FilterCall::run()
     VolmoSceneManager& scenes = *app.sceneManager;
     const std::string title = std::string(productName) + " for Photoshop";
     scenes.renderer->setFrameSize(box.width(), box.height(), true); // for the view of a first title
-    if (showWindow && m_state->firstRun && !scenes.currentScene->objectCount())
+    if (showWindow && m_state->firstRun && !scenes.currentScene->objectCount()) {
         showWindow = app.runStartupDialog(title.c_str()) == 0;
+        app.mayWriteRecord &= showWindow; // nothing was begun that could take the place of another scene
+    }
     m_state->firstRun = false;
 
     showHostImage(box);

@@ -289,6 +289,10 @@ TEST_F(Filter, CancelLeavesTheStoredSceneAsItIs)
         const fs::path product = fs::path(getenv("QV_DOCUMENTS")) / "Quorvane/3D Volumora";
         EXPECT_TRUE(read(product / ("Damaged Scene " + copy + ".qvscene")) == (copy.empty() ? "" : scene)) << copy;
     }
+    write("nothing", std::string(8, '\0')); // then the program first asks what to create
+    write("cancel", "click text:Cancel");
+    EXPECT_EQ(run("--script cancel --play 1 --record nothing in.ppm out.ppm"), Done) << read("said");
+    EXPECT_EQ(read("kept"), read("nothing"));
 }
 
 // A project left beside the plug-in gives a new user the settings, once.
