@@ -126,12 +126,14 @@ void VolmoTrackManager::updateSegmentSelection(SegmentControl* control, bool sel
         Row& row = control->row;
         SegmentControl* const before = currentSelectedSegmentControl();
         row.selectSegment(control, select, extend);
-        selectTrackRows(&row, extend);
+        if (select || !extend) // what is taken out leaves the other rows as they are
+            selectTrackRows(&row, extend);
         SegmentControl* current = before;
         if (!before && control->isSelected())
             current = control;
         else if (!before || !before->isSelected())
-            current = row.segmentControl(row.firstSelectedSegment());
+            current = row.firstSelectedSegment() >= 0 ? row.segmentControl(row.firstSelectedSegment())
+                                                      : firstSelectedSegmentControl(nullptr, nullptr);
         for (int i = 0; Row* each = trackControlAt(i); i++)
             for (int k = 0; k < each->segmentControlCount(); k++)
                 each->segmentControl(k)->setCurrent(each->segmentControl(k) == current);

@@ -62,6 +62,8 @@ TEST_F(Timeline, ClicksSelectSegments)
         {"Shift", at(a, 5), " 0:1 0:2* 0:3 0:4"},
         {"Shift", at(a, 100), " 0:1 0:2*"},
         {"Shift", at(b, 40), " 0:1 0:2* 1:1"},
+        {"Shift", at(a, 70), " 0:1* 1:1"},
+        {"Shift", at(a, 40), " 1:1*"},
         {"", at(b, 70), " 1:2*"},
         {"", at(b, 200), ""},
     };
