@@ -344,6 +344,18 @@ bool AnimTrack::restPlacement(const SceneMember* object, Placement& out)
     return true;
 }
 
+void AnimTrack::setRestPlacement(const SceneMember* object, Placement placement)
+{
+    updateHomes();
+    AnimPose* pose = poseAt(scene()->animGlobals()->currFrame());
+    const Home* home = this->home(object->ref());
+    AnimElement* element = pose && home ? pose->element(object) : nullptr;
+    if (!element)
+        return;
+    placement.setPivot(home->placement.origin);
+    element->tweak = placement - (home->placement + element->startOffset);
+}
+
 // ---- Scene groups
 
 DAGNode* AnimTrack::parentOf(const DAGNode& node) const

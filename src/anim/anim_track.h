@@ -79,6 +79,7 @@ public:
     bool cameraAt(double frame, CameraState& out);
     // Where an object is without what the settings of the present pose do.
     bool restPlacement(const SceneMember* object, Placement& out);
+    void setRestPlacement(const SceneMember* object, Placement placement); // other poses stay as they are
 
     // For its segments
     struct Home {

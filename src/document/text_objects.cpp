@@ -177,6 +177,9 @@ void TextBuilder::keepLetters()
             continue;
         m_letters[i] = letter;
         m_parents[i] = placeOf(*letter).parent;
+        // One that was moved alone at this pose comes back to the others here, and leaves them nowhere else.
+        if (AnimTrack* track = m_tracks.trackOfObject(letter); track && m_parents[i] == m_place.parent)
+            track->setRestPlacement(letter, Placement(m_place.transform));
         if (!m_firstKept)
             m_firstKept = letter;
     }

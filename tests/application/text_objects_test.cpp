@@ -209,6 +209,9 @@ TEST_F(TextObjects, StandOnOneLineInAllPoses)
             }
             application.finishMove();
         } else {
+            Transform& one = scene().objectAt(any(scene().objectCount()))->transform();
+            one.setTranslation(one.translation() + Vec3(0, any(2) * 50, 0)); // the edit brings it back
+            application.finishMove();
             editText(*text, [&](TextBlock& edited) {
                 if (edited.charCount() > 2 && any(2))
                     edited.deleteRange(any(edited.charCount()), 1);
