@@ -133,8 +133,7 @@ AnimTrackSegment* VolmoAnimControlPanel::segment() const
 void VolmoAnimControlPanel::update(int)
 {
     showMode();
-    if (!isHidden())
-        showSegment();
+    showSegment();
 }
 
 void VolmoAnimControlPanel::showPanes(std::initializer_list<AnimationPane> shown)

@@ -557,6 +557,20 @@ TEST(AnimationWindow, OldTracksAreConvertedFromThePanel)
     play(click(ResetPose));
 }
 
+TEST(AnimationWindow, OpensWithTheSegmentThatWasSelected)
+{
+    SetupWindow window([] {
+        setenv("QV_EXTRA_PANELS", "2,3", 1);
+        getApp()->sceneManager->setAnimationWindowAdvanced(true);
+        typeText("Up", textAttr("", 90), true);
+        AnimTrackSegment& pose = *currentScene()->trackAt(0)->segment(0);
+        pose.selected = pose.current = true;
+    });
+    window.frames().frameWindow->resize(1200, 400);
+    window.frames().showPanel(AnimationControlPanel);
+    play("expect \"0:00:00:29\" text id:10069");
+}
+
 TEST(AnimationWindow, ControlsGoWithTheirTrack)
 {
     AnimationWindow window;
