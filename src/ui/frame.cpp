@@ -58,6 +58,8 @@ static DockSide sideAt(const qvRect& area, const qvPoint& p)
 
 qvFrame::qvFrame(const qvRect& frame, qvFrameHolderWindow& holder) : qvWindow(frame, &holder)
 {
+    static int count = 0;
+    m_number = ++count;
     setBackgroundColor(frameGrey);
     create();
 }
@@ -94,6 +96,13 @@ void qvFrame::place(const qvRect& frame)
     }
 }
 
+void qvFrame::setNumber(int number)
+{
+    m_number = number;
+    for (qvPanel* panel : m_panels)
+        panel->frameNumber = number;
+}
+
 qvRect qvFrame::contentRect() const
 {
     const qvRect client = clientRect();
@@ -114,6 +123,7 @@ void qvFrame::addPanels(const std::vector<qvPanel*>& panels, int selected)
     for (qvPanel* panel : panels) {
         panel->setParent(this);
         m_panels.push_back(panel);
+        panel->frameNumber = m_number;
     }
     if (!panels.empty())
         showTab(first + selected);

@@ -28,6 +28,10 @@ public:
     void place(const qvRect& frame);
     qvRect contentRect() const; // of the panel
 
+    // Each frame has another one. Panels that come back know by it who shared a frame with them.
+    int number() const { return m_number; }
+    void setNumber(int number);
+
     // ---- Tabs
     const std::vector<qvPanel*>& panels() const { return m_panels; }
     int selected() const { return m_selected; }                        // -1 without tabs
@@ -77,6 +81,7 @@ private:
     void paintTab(qvDevice& device, int i) const;
 
     std::vector<qvPanel*> m_panels;
+    int m_number;
     int m_selected = -1;
     int m_scrolled = 0; // pixels of the tabs that lie left of the frame
     DockSide m_mark = DockSide::None;

@@ -104,12 +104,13 @@ void qvFrameWindow::applyWorkspace(const qvFrameTree& workspace)
     m_tree->removeEmptyLeaves();
 }
 
-void qvFrameWindow::dock(qvPanel* panel, const qvFrameTree::DockPlace& place)
+qvFrame& qvFrameWindow::dock(qvPanel* panel, const qvFrameTree::DockPlace& place)
 {
     qvFrameTreeNode& leaf =
         place.side == DockSide::Tab ? *place.node : m_tree->insert(*place.node, place.side, place.share);
     m_tree->buildFrames(*m_holder);
     leaf.frame->addPanels({panel}, 0);
+    return *leaf.frame;
 }
 
 void qvFrameWindow::redockPanel(qvPanel* panel)
@@ -119,8 +120,16 @@ void qvFrameWindow::redockPanel(qvPanel* panel)
     const qvRect area(all.left() + int(all.width() * at(0)), all.top() + int(all.height() * at(1)),
                       all.left() + int(all.width() * at(2)), all.top() + int(all.height() * at(3)));
     const qvPanelChild* content = panel->child();
-    dock(panel, m_tree->findPlace(area, content ? content->contentWidth() : 0,
-                                  content ? content->heightFor(area.width()) : 0));
+    auto place =
+        m_tree->findPlace(area, content ? content->contentWidth() : 0, content ? content->heightFor(area.width()) : 0);
+    const int number = panel->frameNumber;
+    m_tree->forEachLeaf([&](qvFrameTreeNode& leaf) {
+        if (leaf.frame->number() == number)
+            place = {&leaf};
+    });
+    qvFrame& frame = dock(panel, place);
+    if (number && frame.panels().size() == 1) // those that were beside it find it here
+        frame.setNumber(number);
 }
 
 void qvFrameWindow::dragOver(const qvFrame& source, const qvPoint& p)

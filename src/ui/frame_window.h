@@ -62,7 +62,7 @@ public:
 
 private:
     void setTree(std::unique_ptr<qvFrameTree> tree);
-    void dock(qvPanel* panel, const qvFrameTree::DockPlace& place);
+    qvFrame& dock(qvPanel* panel, const qvFrameTree::DockPlace& place);
     void clickWorkspaceButton(int i, const qvEvent& event);
     void assignWorkspaceButton(int i, const qvFrameTree& layout);
     void chooseWorkspaceItem(int item, const qvEvent& event);

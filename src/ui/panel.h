@@ -44,6 +44,7 @@ public:
 
     // Where it lay last: left, top, right and bottom edge as shares of the layout's width and height.
     double placement[4] = {};
+    int frameNumber = 0; // of the frame that showed it last
 
     bool onCommand(qvEvent& event) override;
 

@@ -247,6 +247,13 @@ TEST(SetupWindow, ClosedPanelsComeBackToTheirPlaces)
         program.open(toggle + "look\nclick text:OK");
         EXPECT_EQ(program.layout, layout) << panel;
     }
+
+    // Both of one frame
+    const std::string output = "choose id:4000 \"Output Settings\"\n", objects = "choose id:4000 Objects\n";
+    program.put("Prefs", Program::read(prefsFile));
+    program.restart();
+    program.open(output + output + objects + output + objects + "look\nclick text:OK");
+    EXPECT_EQ(program.layout, "((1* / (12* | (7* / 8* 5 11 10))) | (0 4* / 6* 9))");
 }
 
 TEST(SetupWindow, HasKeys)
