@@ -204,6 +204,9 @@ void Undo::takeRandomSteps(bool groupInPoses)
         {"colour",
          [&] {
              MaterialX* material = scene.materialAt(any(scene.materialCount()));
+             scene.markUsedMembers();
+             if (!material->marked) // undo would pass over it
+                 return;
              recordUndoChangeOne(material, any(2));
              material->setTransparency(any(100) / 100.0);
          }},
