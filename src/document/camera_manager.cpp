@@ -7,6 +7,7 @@
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
 #include "document/undo.h"
+#include "timeline/track_manager.h"
 #include "render/scene_renderer.h"
 #include "scene/keywords.h"
 #include "scene/scene.h"
@@ -207,6 +208,14 @@ void VolmoCameraManager::setCustomLens(int millimetres, bool withUndo)
     std::snprintf(text, sizeof text, "#%d", std::clamp(millimetres, 1, 999999));
     applyLensText(cameraToChange(withUndo), text);
     storeCurrentView();
+}
+
+void VolmoCameraManager::keepView()
+{
+    if (getApp()->sceneManager->cameraOffline)
+        return;
+    getApp()->trackManager->checkEditAtPose(true, false, false, nullptr, nullptr, true);
+    forgetStepWithoutMove(*currentScene());
 }
 
 // ---- The cameras of the default scene

@@ -6,7 +6,6 @@
 #include "document/camera_manager.h"
 #include "document/default_scene.h"
 #include "document/panel_calls.h"
-#include "document/undo.h"
 #include "timeline/track_manager.h"
 #include "panels/value_dialog.h"
 #include "render/scene_renderer.h"
@@ -319,10 +318,7 @@ void Volmo3DPanel::chooseView(int id)
     else if (id > firstStoredView)
         cameras.applyViewPreset(id - firstStoredView + 9, true);
     showLens();
-    if (!sceneManager().cameraOffline) {
-        getApp()->trackManager->checkEditAtPose(true, false, false, nullptr, nullptr, true);
-        forgetStepWithoutMove(*currentScene());
-    }
+    cameras.keepView();
     updatePanel(LightPanel);
 }
 

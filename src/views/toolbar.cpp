@@ -143,6 +143,7 @@ bool VolmoToolbar::onCommand(qvEvent& event)
         updatePanel(PreviewPanel, 1);
     } else if (isDouble && row->value == ZoomTool) {
         getApp()->cameraManager->fitAll(true);
+        getApp()->cameraManager->keepView();
         updatePanel(PreviewPanel, 1);
     } else {
         selectTool(row->value);

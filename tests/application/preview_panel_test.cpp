@@ -1,5 +1,6 @@
 // The 3D preview and the profile viewer in the set-up window, used with mouse and keys.
 #include "../tools/typed_text.h"
+#include "anim/anim_track.h"
 #include "document/camera_manager.h"
 #include "document/default_scene.h"
 #include "document/undo.h"
@@ -230,6 +231,18 @@ TEST_F(Preview, UndoKnowsNoOfflineViews)
     EXPECT_EQ(angle(), first);
     manager.redo();
     EXPECT_EQ(angle(), second);
+}
+
+TEST_F(Preview, CameraTracksKeepTheView)
+{
+    VolmoTrackManager& tracks = *window.app->trackManager;
+    tracks.addTrack("Camera Track", Array<SceneMember*>(), AnimTrack::CameraTrack);
+    for (const char* fitsAll : {"choose id:2 \"Fit All\"", "double id:10414"}) {
+        camera.setDistance(9000);
+        play(fitsAll);
+        tracks.setCurrentTime(0);
+        EXPECT_LT(camera.getDistance(), 2000) << fitsAll;
+    }
 }
 
 TEST_F(Preview, KeysWaitWhileTheMouseDrags)
