@@ -3,6 +3,7 @@
 #include "core/feedback.h"
 #include "core/folders.h"
 #include "platform/api.h"
+#include "platform/encoding.h"
 
 #include <initializer_list>
 #include <vector>
@@ -46,21 +47,38 @@ std::string photoshopPluginFolder()
     return registryFolder("SOFTWARE\\Adobe\\Photoshop", {"11.0", "10.0", "9.0", "8.0", "7.0", "6.0"}, "PluginPath");
 }
 
+// The window's font has Latin, Greek and Cyrillic letters.
+static bool canBeShown(std::string_view utf8)
+{
+    while (!utf8.empty()) {
+        constexpr char32_t armenian = 0x530, latinAdditions = 0x1E00, chinese = 0x2E80;
+        const char32_t c = plat::takeUtf8(utf8);
+        if ((c >= armenian && c < latinAdditions) || c >= chinese)
+            return false;
+    }
+    return true;
+}
+
 std::string displayPath(const std::string& path)
 {
     constexpr size_t longest = 47;
-    std::string rest = path.starts_with("Z:\\") ? path.substr(2) : path, shown;
-    do {
+    const auto lengthOf = [](const std::string& utf8) { return plat::utf16FromUtf8(utf8).size(); };
+    std::string rest = path.starts_with("Z:\\") ? path.substr(2) : path, shown; // in UTF-8
+    for (bool isFirst = false; !isFirst;) {                                     // from the last part on
         const size_t slash = rest.rfind('\\');
-        const std::string part = slash == std::string::npos ? rest : rest.substr(slash + 1);
-        if (shown.size() + 1 + part.size() > longest)
-            return ".../" + shown;
-        shown = shown.empty() ? part : part + "/" + shown;
-        if (slash == 0)
-            return "/" + shown;
-        rest.erase(slash == std::string::npos ? 0 : slash);
-    } while (!rest.empty());
-    return shown;
+        std::string part = rest.substr(slash + 1); // all when there is no slash
+        part = plat::keptAsUtf8(part) ? part : plat::toUtf8(part);
+        if (!canBeShown(part))
+            part = "...";
+        if (lengthOf(shown) + 1 + lengthOf(part) > longest) {
+            shown = ".../" + shown;
+            break;
+        }
+        isFirst = slash == 0 || slash == std::string::npos;
+        shown = (slash == 0 ? "/" : "") + part + (shown.empty() ? "" : "/") + shown;
+        rest.resize(isFirst ? 0 : slash);
+    }
+    return plat::textInside(shown);
 }
 
 // ---- The copy

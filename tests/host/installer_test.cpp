@@ -130,6 +130,19 @@ TEST_F(Installer, ThePageWaitsForWhatIsMissing)
     EXPECT_EQ(run("answer ok\n"), 255) << read("said");
 }
 
+// Its font has no Japanese letters.
+TEST_F(Installer, ShowsAFolderByItsNameOrLeavesItOut)
+{
+    makePayload();
+    const std::pair<const char*, const char*> cases[] = {
+        {"Vidéos/Титры", "/Vidéos/Титры"}, {"Титры/題名", "/Титры/..."}, {"題名/Titles", "/.../Titles"}};
+    for (const auto& [name, shown] : cases) {
+        fs::create_directories(folder / name);
+        setenv("QV_PLUGINS", (folder / name).c_str(), 1);
+        EXPECT_EQ(run("expect \"*" + std::string(shown) + " | *\" text active\nclick id:2\n"), 0) << read("said");
+    }
+}
+
 // A payload for no program in particular proposes no folder.
 TEST_F(Installer, AsksForAFolderAndOpensThePageOfTheProduct)
 {
