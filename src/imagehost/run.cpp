@@ -205,9 +205,9 @@ void Run::keepScene(bool cancelled)
     std::string scene;
     if (parameters.descriptor == known || !readRecord(parameters.descriptor, scene))
         return;
-    known = parameters.descriptor;
     logLine("record %zu", scene.size());
     keeper(scene, cancelled);
+    known = parameters.descriptor; // not before: without memory for it now, there may be some at the end
 }
 
 int Run::call(int selector)
