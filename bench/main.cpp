@@ -1,4 +1,5 @@
 // Runs the registered ratios and prints a line for each: name, ratio, limit, and "over" where it is exceeded.
+#include "platform/own.h"
 #include "ratio.h"
 
 #include <benchmark/benchmark.h>
@@ -78,6 +79,8 @@ FigureBenchmark::FigureBenchmark(const char* name, const char* unit, double aim,
 
 int main(int argc, char** argv)
 {
+    plat::useLargePages(); // as the program does
+
     const std::string wanted = argc > 1 ? argv[1] : ""; // only benchmarks whose name holds this text
     int engineArguments = 1;
     benchmark::Initialize(&engineArguments, argv);

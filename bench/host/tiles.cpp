@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <numeric>
 
 constexpr int side = 3000;
 
@@ -24,12 +25,16 @@ static BenchWork writing(float alpha)
     return {[=] { writeTiles(host->record, *picture, {0, 0, side - 1, side - 1}); }};
 }
 
-static BenchWork making()
+static BenchWork addingUp()
 {
-    return {[] { keep(*makePicture(0.5f)); }};
+    const std::shared_ptr<RasterImage> picture = makePicture(0.5f);
+    return {[=] {
+        const auto* const samples = reinterpret_cast<const float*>(picture->pixelData());
+        keep(std::accumulate(samples, samples + size_t(4) * side * side, 0.0));
+    }};
 }
 
 static RatioBenchmark clear(
-    "writing a clear picture of 3000 × 3000 / making one", 3, [] { return writing(0); }, making);
+    "writing a clear picture of 3000 × 3000 / adding up its samples", 6, [] { return writing(0); }, addingUp);
 static RatioBenchmark covered(
-    "writing a half covered picture of 3000 × 3000 / making one", 3, [] { return writing(0.5f); }, making);
+    "writing a half covered picture of 3000 × 3000 / adding up its samples", 8, [] { return writing(0.5f); }, addingUp);

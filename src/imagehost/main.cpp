@@ -362,6 +362,7 @@ void showComplaints(bool replay)
 
 int main(int count, char** words)
 {
+    plat::useLargePages();
     // The first Ctrl+C ends the run in good order, a second one the program.
     struct sigaction stop = {};
     stop.sa_handler = stopRun;

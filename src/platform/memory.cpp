@@ -1,8 +1,26 @@
-// Movable memory: blocks whose handle stays the same when their size changes.
+// The program's memory, and movable memory: blocks whose handle stays the same when their size changes.
 #include "platform/core.h"
+#include "platform/own.h"
 
+#include <climits>
 #include <cstdlib>
 #include <cstring>
+
+#include <malloc.h>
+#include <sys/mman.h>
+
+void plat::useLargePages()
+{
+#ifndef __SANITIZE_ADDRESS__ // the address checks have a heap of their own
+    mallopt(M_MMAP_THRESHOLD, INT_MAX);
+    mallopt(M_TRIM_THRESHOLD, INT_MAX);
+    constexpr size_t size = size_t(1) << 30, page = 4096;
+    if (void* const room = malloc(size)) { // goes back to the heap, unused
+        madvise(reinterpret_cast<void*>(uintptr_t(room) & ~(page - 1)), size, MADV_HUGEPAGE);
+        free(room);
+    }
+#endif
+}
 
 namespace
 {

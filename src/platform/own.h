@@ -21,6 +21,11 @@ std::string shownText(std::string text); // its paths as people here know them; 
 
 // ---- System
 
+// For the start of a program. The system hands out memory at its first use, in pages of 4 KB: for a large photo that
+// takes as long as the work on it, and again in each step of a drag. After this the heap keeps what was freed, and its
+// first gigabyte comes in pages of 2 MB.
+void useLargePages();
+
 RECT monitorAt(POINT); // the part of the screen that one monitor shows, else the whole
 RECT primaryMonitor();
 
