@@ -450,6 +450,16 @@ void VolmoTextEdit::setAlignment(int alignment)
     refresh();
 }
 
+// Each as it begins, also where paragraphs were joined or pasted into one another.
+void VolmoTextEdit::alignParagraphs()
+{
+    for (int first = 0, end; first < charCount(); first = end + 1) {
+        m_block->paragraphBounds(first, first, end);
+        const int alignment = m_block->attrAt(first)->alignment;
+        changeAttrs(first, std::min(end + 1, charCount()), [=](TextAttr& attr) { attr.alignment = alignment; });
+    }
+}
+
 // Larger letters than these would fill the memory.
 void VolmoTextEdit::setSize(double value)
 {

@@ -84,6 +84,7 @@ private:
     void changeAttrs(int start, int end, Change change);
     template <class Change>
     void changeSelection(bool orPrevious, Change change);
+    void alignParagraphs();
 
     // ---- Typing
     int lookOfNeighbour() const; // for origIndex

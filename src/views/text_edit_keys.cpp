@@ -54,6 +54,7 @@ void VolmoTextEdit::type(int code)
     const int look = lookOfNeighbour();
     deleteSelection();
     insert(code, look);
+    alignParagraphs();
 }
 
 void VolmoTextEdit::erase(bool forward)
@@ -64,6 +65,7 @@ void VolmoTextEdit::erase(bool forward)
     if (!m_selection.length())
         moveCaret(m_selection.caret + (forward ? 1 : -1), true);
     deleteSelection();
+    alignParagraphs();
 }
 
 // ---- Clipboard
@@ -115,6 +117,7 @@ void VolmoTextEdit::paste()
     }
     for (char16_t c : text)
         insert(c, look);
+    alignParagraphs();
 }
 
 // ---- The caret

@@ -231,4 +231,7 @@ TEST_F(TextEdit, AttributesOfTheSelection)
     const int alignments[] = {2, 2, 2, 2, 2, 2, 0, 0};
     for (int i = 0; i < 8; i++)
         EXPECT_EQ(edit->textBlock().attrAt(i)->alignment, alignments[i]) << i;
+    play("key Down\nkey Down\nkey Home\nkey Backspace"); // joined, it goes by the first
+    for (int i = 0; i < 7; i++)
+        EXPECT_EQ(edit->textBlock().attrAt(i)->alignment, 2) << i;
 }
