@@ -222,13 +222,10 @@ bool VolmoObjectManager::setPartMaterial(Object& object, int part, const NamedRe
 
 static bool mayReplaceMaterials(int part)
 {
-    const QuorvaneApp& app = *getApp();
-    if (app.sceneManager->quietMode)
-        return true;
     constexpr int replaceText = 244;
     char question[256];
     std::snprintf(question, sizeof question, uiString(replaceText), part + 1);
-    return alertBox(app.frameManager->frameWindow, question, "Yes", "No") == 1;
+    return askUser(1, question, "Yes", "No") == 1;
 }
 
 bool VolmoObjectManager::setPartMaterialsOfSelection(const std::vector<PartMaterial>& parts)

@@ -27,6 +27,9 @@ void clearStylePanels(); // the swatch bins are about to be emptied
 
 void renderPreview(); // as the output panel's button
 
+// A question over the set-up window: the number of the button, or `unasked` where nobody may be asked.
+int askUser(int unasked, const char* question, const char* first, const char* second, const char* third = nullptr);
+
 // Timeline and animation controls
 enum PlaybackMode { NotPlaying = 0, PlayingAll = 1, PlayingWorkRange = 2 };
 PlaybackMode playbackMode();

@@ -181,8 +181,7 @@ bool VolmoSceneManager::importSceneDialog(qvFileSpec& file)
     if (!currentScene || !file.chooseOpen(2, types, "Select Scene file") || !file.exists())
         return false;
     enum { Both = 1, Objects, Camera };
-    const int answer =
-        alertBox(getApp()->frameManager->frameWindow, "Would you like to import the Camera data, Object data, or both?",
-                 "Both", "Objects", "Camera");
+    const int answer = askUser(Objects, "Would you like to import the Camera data, Object data, or both?", "Both",
+                               "Objects", "Camera");
     return !importScene(file.path(), answer != Objects, answer != Camera);
 }

@@ -18,6 +18,8 @@
 #include "document/frame_manager.h"
 #include "swatches/light_style.h"
 #include "swatches/material_style.h"
+#include "ui/alerts.h"
+#include "ui/frame_window.h"
 
 #include <set>
 
@@ -94,6 +96,13 @@ void showSwatch(VolmoStyle& preset)
 {
     if (auto* bin = openPanel<SwatchPanel>(styleKindOf(preset.className())->panel))
         bin->scrollTo(preset);
+}
+
+int askUser(int unasked, const char* question, const char* first, const char* second, const char* third)
+{
+    const QuorvaneApp& app = *getApp();
+    return app.sceneManager->quietMode ? unasked
+                                       : alertBox(app.frameManager->frameWindow, question, first, second, third);
 }
 
 // ---- 0 Output

@@ -148,8 +148,7 @@ void convertSelectedTrack()
     VolmoTrackControl* row = tracks().trackControlAt(tracks().firstSelectedRowIndex(true));
     if (!row)
         return getApp()->showMessage("Please select an object track first.");
-    if (alertBox(getApp()->frameManager->frameWindow,
-                 "Are you sure you want to convert this track?\rThis cannot be undone.", "Yes", "Cancel") != 1)
+    if (askUser(2, "Are you sure you want to convert this track?\rThis cannot be undone.", "Yes", "Cancel") != 1)
         return;
     tracks().convertTracks(&row->track);
     tracks().refreshTracks(row);

@@ -114,9 +114,8 @@ bool TrackPresets::prepareTrack(int item)
 static bool asksForPositions(const AnimTrack& track)
 {
     return track.segmentCount() == 1 && track.hasPoseTweaks() &&
-           alertBox(getApp()->frameManager->frameWindow,
-                    "Would you like to use the current object positions as their starting positions for this preset?",
-                    "Yes", "No") == 1;
+           askUser(2, "Would you like to use the current object positions as their starting positions for this preset?",
+                   "Yes", "No") == 1;
 }
 
 // Plays it from its first frame to its last one.

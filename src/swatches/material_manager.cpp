@@ -21,10 +21,9 @@ static MaterialX* materialOf(const VolmoStyle& style)
 
 static bool answersYes(int text, const char* name)
 {
-    const VolmoFrameManager* frames = getApp()->frameManager;
     char question[512];
     std::snprintf(question, sizeof question, uiString(text), name);
-    return alertBox(frames ? frames->frameWindow : nullptr, question, "Yes", "No") == 1;
+    return askUser(2, question, "Yes", "No") == 1;
 }
 
 VolmoStyle* VolmoMaterialManager::styleForMaterial(const MaterialX& material) const

@@ -46,7 +46,7 @@ public:
         const auto question = questions.find(type);
         if (type == ProfileMember)
             return ReplaceMember;
-        if (question == questions.end() || getApp()->sceneManager->quietMode)
+        if (question == questions.end())
             return RenameMember;
         const bool isPart = type == MaterialMember && m_kind == ObjectStyleSwatch;
         int& given = m_answers[type];
@@ -64,10 +64,8 @@ public:
 private:
     static int ask(const char* question)
     {
-        const VolmoFrameManager* frames = getApp()->frameManager;
         static constexpr int answers[] = {ReplaceMember, RenameMember, IgnoreMember};
-        const int button =
-            alertBox(frames ? frames->frameWindow : nullptr, question, "Replace old", "Rename new", "Ignore new", 3);
+        const int button = askUser(2, question, "Replace old", "Rename new", "Ignore new");
         return answers[std::clamp(button, 1, 3) - 1];
     }
 

@@ -38,9 +38,7 @@ static int refuse(const std::string& message)
 // The number of the button. Where nobody may be asked, the last one, "Cancel" or "No", is the answer.
 static int ask(const char* question, const char* first, const char* second, const char* third = nullptr)
 {
-    if (getApp()->sceneManager->quietMode)
-        return third ? 3 : 2;
-    return alertBox(getApp()->frameManager->frameWindow, question, first, second, third);
+    return askUser(third ? 3 : 2, question, first, second, third);
 }
 
 // ---- Files

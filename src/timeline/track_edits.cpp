@@ -22,8 +22,7 @@ using Members = VolmoTrackManager::Members;
 // Where nobody may be asked, all stays as it is.
 static bool userWants(const char* question, const char* yes)
 {
-    return !getApp()->sceneManager->quietMode &&
-           alertBox(getApp()->frameManager->frameWindow, question, yes, "Cancel") == 1;
+    return askUser(2, question, yes, "Cancel") == 1;
 }
 
 // The segment that shows the frame: it, else the last one before it, else the first one

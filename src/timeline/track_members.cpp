@@ -242,8 +242,7 @@ void VolmoTrackManager::deleteEmptyTracks()
 
 static bool userAgrees(const char* question)
 {
-    return getApp()->sceneManager->quietMode ||
-           alertBox(getApp()->frameManager->frameWindow, question, "Yes", "No") == 1;
+    return askUser(1, question, "Yes", "No") == 1;
 }
 
 void VolmoTrackManager::deleteSelectedTracks(Row* row, bool ask)
