@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <string>
 
 static constexpr char currentViewName[] = "##VolmoCurrentCameraView##";
 static constexpr double frameMargin = 0.1; // as share of the picture
@@ -194,19 +195,26 @@ void VolmoCameraManager::applyViewPreset(int type, bool withUndo)
     storeCurrentView();
 }
 
+// The one that is set already leaves no undo step.
+static void setLens(const std::string& type, bool withUndo)
+{
+    char present[sizeof CameraState::lensType] = "";
+    if (const CameraX* camera = currentCamera())
+        camera->getLensType(present);
+    applyLensText(cameraToChange(withUndo && type != present), type.c_str());
+}
+
 void VolmoCameraManager::applyLensPreset(int preset, bool withUndo)
 {
     if (preset < OrthographicLens || preset > WildlifeLens)
         return;
-    ::applyLensPreset(cameraToChange(withUndo), preset);
+    setLens(std::to_string(preset), withUndo);
     storeCurrentView();
 }
 
 void VolmoCameraManager::setCustomLens(int millimetres, bool withUndo)
 {
-    char text[sizeof CameraState::lensType];
-    std::snprintf(text, sizeof text, "#%d", std::clamp(millimetres, 1, 999999));
-    applyLensText(cameraToChange(withUndo), text);
+    setLens("#" + std::to_string(std::clamp(millimetres, 1, 999999)), withUndo);
     storeCurrentView();
 }
 

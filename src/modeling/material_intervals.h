@@ -11,6 +11,8 @@ struct MaterialInterval {
     double start = 0;
     double end = 1;
     int material = 0;
+
+    bool operator==(const MaterialInterval&) const = default;
 };
 
 struct CurveIntervals {

@@ -372,10 +372,30 @@ void ProfileCurveEditor::releaseBoundary(CurveIntervals& list)
     changed(list);
 }
 
+// By all selected letters
+bool ProfileCurveEditor::isWornThere(const CurveIntervals* list) const
+{
+    Array<ObjectXStyle*> styles;
+    getApp()->objectManager->selectedStyles(styles);
+    return std::ranges::all_of(styles, [&](ObjectXStyle* worn) {
+        if (markerKind == FrontFaceMarker)
+            return worn->frontMaterialIndex() == dropMaterial;
+        if (markerKind == BackFaceMarker)
+            return worn->backMaterialIndex() == dropMaterial;
+        const CurveIntervals* own =
+            part == Perimeter ? worn->perimMaterialIntervals(contour) : worn->holeMaterialIntervals(contour);
+        return own && own->intervals.equals(list->intervals) && own->intervals[boundaryIndex].material == dropMaterial;
+    });
+}
+
 void ProfileCurveEditor::dropOnMarker(CurveIntervals* list)
 {
     if (markerKind == NoMarker || (markerKind == IntervalMarker && !list))
         return;
+    if (isWornThere(list)) {
+        markerKind = NoMarker; // so that nothing is reported
+        return;
+    }
     recordUndo();
     if (markerKind == IntervalMarker) {
         list->intervals[boundaryIndex].material = dropMaterial;

@@ -30,6 +30,7 @@ public:
     void mouseDown(double x, double y);
     void mouseDrag(double x, double y);
     void mouseUp();
+    void joinLastStep() { m_undoRecorded = true; } // the styles' undo step was recorded by what led to this gesture
 
     struct Change { // what the last of these has done
         int contour = -1;
@@ -62,6 +63,7 @@ private:
     void findMarker(const Vec2& viewPoint);
     void dragBoundary();
     void releaseBoundary(CurveIntervals& list);
+    bool isWornThere(const CurveIntervals* list) const; // the material, where it is dropped
     void dropOnMarker(CurveIntervals* list);
     void recordUndo(); // once in a gesture
     void takeBack();

@@ -173,6 +173,7 @@ void VolmoProfileViewer::drop(qvDragCtl& source, const qvEvent& event)
             return;
         if (paletteStyle(dock) != preset) // the user has refused
             return dragLeave(source, event);
+        m_toolbar.editor().joinLastStep();
     }
     finishEdit();
     m_toolbar.setTool(VolmoProfileToolbar::BandTool);

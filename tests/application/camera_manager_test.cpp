@@ -51,6 +51,8 @@ TEST_F(Cameras, StoredViewsComeBack)
     EXPECT_EQ(camera.getOrthoWidth(), 123);
     EXPECT_EQ(camera.getLens(), 135);
     EXPECT_EQ(currentLens(), 135);
+    manager.setCustomLens(135, true); // as it is
+    EXPECT_EQ(application.undoSteps(), 1);
 
     manager.deleteView("Mine");
     EXPECT_NE(manager.findView("mine"), nullptr);

@@ -422,7 +422,7 @@ TEST_F(Bevels, OfAllSelectedLettersChange)
     event.point.offset(0, 9);
     qvPictureButton badge({0, 0, 10, 10}, window.frames().frameWindow, 10809, DockBadgeDrag); // of dock 2
     bool showsOutline = true;
-    for (bool drops : {false, true}) {
+    for (bool drops : {false, true, true}) { // the second one changes nothing
         EXPECT_TRUE(view.dragEnter(badge, event));
         view.dragOver(badge, event, showsOutline);
         drops ? view.drop(badge, event) : view.dragLeave(badge, event);
@@ -457,7 +457,7 @@ TEST_F(Bevels, RefusedMaterialsAreNotDropped)
             EXPECT_STREQ(style(letter).material(1, true)->name(), agrees ? "red" : "defaultMtl");
             EXPECT_EQ(style(letter).frontMaterialIndex(), int(agrees));
         }
-        EXPECT_EQ(window.undoSteps() > 0, agrees);
+        EXPECT_EQ(window.undoSteps(), int(agrees));
         EXPECT_EQ(profile.toolbar().tool(), VolmoProfileToolbar::BandTool);
     }
 }
