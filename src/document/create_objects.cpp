@@ -11,6 +11,7 @@
 #include "document/undo.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
+#include "scene/scene_operations.h"
 
 // Makes an object at the origin, in the default group. Interactively it gets its track and is what is selected then;
 // the camera frames the first object of a scene.
@@ -23,9 +24,7 @@ static int create(SceneX* scene, bool interactive, const char* name, Make make)
     if (!scene)
         scene = currentScene();
     const int countBefore = scene->objectCount();
-    char freeName[256];
-    uniqueSceneName(scene, name, freeName);
-    Object& object = make(*scene, freeName);
+    Object& object = make(*scene, freeName(*scene, name).c_str());
     objects.putIntoGroup(app.prefs->defaultGroup, &object, false, true);
     if (!interactive)
         return 0;

@@ -13,6 +13,7 @@
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "scene/scene.h"
+#include "scene/scene_operations.h"
 #include "ui/alerts.h"
 
 namespace
@@ -29,9 +30,8 @@ static void giveOwnStyle(ObjectX& object)
     ObjectXStyle* shared = object.style();
     if (!shared)
         return;
-    char name[256];
-    uniqueSceneName(object.scene(), shared->name(), name);
-    object.setStyle((new ObjectXStyle(object.scene(), name, *shared))->name());
+    const std::string name = freeName(*object.scene(), shared->name());
+    object.setStyle((new ObjectXStyle(object.scene(), name.c_str(), *shared))->name());
 }
 
 // Groups that an animation has made don't count: the copy has an animation of its own.

@@ -18,13 +18,6 @@ bool sceneHasName(SceneX* scene, const char* name)
     return scene->nameRegistry()->contains(name);
 }
 
-void uniqueSceneName(SceneX* scene, const char* name, char out[256], SceneX* otherScene)
-{
-    std::snprintf(out, 256, "%s", name);
-    if (sceneHasName(scene, out) || (otherScene && sceneHasName(otherScene, out)))
-        scene->uniqueNameAgainst(otherScene, out);
-}
-
 // ---- Typed names
 
 bool askForName(const char* message, char name[256])

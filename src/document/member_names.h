@@ -1,4 +1,4 @@
-// Names of scene members: free ones, typed ones, and the tags of the default groups.
+// Names of scene members: taken ones, typed ones, and the tags of the default groups.
 #pragma once
 
 #include "document/scene_manager.h"
@@ -6,9 +6,6 @@
 #include <string>
 
 bool sceneHasName(SceneX* scene, const char* name);
-
-// The name when it is free in both scenes, else a numbered one: box becomes box.1.
-void uniqueSceneName(SceneX* scene, const char* name, char out[256], SceneX* otherScene = nullptr);
 
 // Whether a name that the user typed can be used for a new member or swatch. If not, asks for another one, which then
 // replaces it; false: the user gave up. A name in use by a swatch file of that kind counts as taken, too.

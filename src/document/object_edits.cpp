@@ -17,6 +17,7 @@
 #include "modeling/extruded_object.h"
 #include "modeling/outline_profiles.h"
 #include "scene/scene.h"
+#include "scene/scene_operations.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
 #include "document/frame_manager.h"
@@ -357,9 +358,8 @@ static void separateStyles(Change change)
         ObjectXStyle* shared = extruded ? extruded->style() : nullptr;
         if (!shared)
             continue;
-        char name[256];
-        uniqueSceneName(object->scene(), (std::string(object->name()) + "-style ").c_str(), name);
-        auto* style = new ObjectXStyle(object->scene(), name, *shared);
+        const std::string name = freeName(*object->scene(), std::string(object->name()) + "-style ");
+        auto* style = new ObjectXStyle(object->scene(), name.c_str(), *shared);
         change(*style);
         extruded->setStyle(style->name());
     }

@@ -13,6 +13,7 @@
 #include "modeling/extruded_object.h"
 #include "scene/object.h"
 #include "scene/scene.h"
+#include "scene/scene_operations.h"
 
 #include <algorithm>
 #include <cctype>
@@ -123,9 +124,7 @@ bool checkSceneImages(SceneX* scene, bool mayAsk)
 // A name that is free in the other scene, too
 static void takeFreeName(SceneMember& member, SceneX* other)
 {
-    char name[256];
-    uniqueSceneName(other, member.name(), name, member.scene());
-    member.rename(name);
+    member.rename(freeName(*other, member.name(), member.scene()).c_str());
 }
 
 // The parts of compounds and the outlines of letters: these come with their objects.

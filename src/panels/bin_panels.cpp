@@ -13,10 +13,13 @@
 #include "modeling/extrusion_style.h"
 #include "panels/value_dialog.h"
 #include "scene/scene.h"
+#include "scene/scene_operations.h"
 #include "ui/alerts.h"
 #include "swatches/light_style.h"
 #include "swatches/lighting_style.h"
 #include "swatches/object_style.h"
+
+#include <cstring>
 
 // ---- Of all bins
 
@@ -134,7 +137,7 @@ static void toggleNames(SwatchPanel& panel, const qvEvent&)
 // False: the user has given up.
 static bool askStyleName(SwatchPanel& panel, char name[256])
 {
-    uniqueSceneName(currentScene(), "Object Style", name);
+    std::strcpy(name, freeName(*currentScene(), "Object Style").c_str());
     do
         if (!runValueDialog(panel.topLevel(), "Object Style Name", "Enter Object Style Name:", 120, name, name))
             return false;

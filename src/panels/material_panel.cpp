@@ -12,6 +12,7 @@
 #include "panels/material_dialogs.h"
 #include "scene/image_map.h"
 #include "scene/scene.h"
+#include "scene/scene_operations.h"
 #include "ui/alerts.h"
 #include "ui/check_box.h"
 #include "ui/color_swatch.h"
@@ -170,9 +171,7 @@ void VolmoMaterialPanel::setMaterialStyle(VolmoMaterialStyle* style)
         leaveMaterial();
     getApp()->sceneManager->updateScene(); // purges the one that was left
     if (!style) {
-        char name[256];
-        uniqueSceneName(scene, "New Material.", name);
-        auto* material = new MaterialX(scene, name, defaultMaterial());
+        auto* material = new MaterialX(scene, freeName(*scene, "New Material.").c_str(), defaultMaterial());
         style = static_cast<VolmoMaterialStyle*>(getApp()->materialManager->addStyleFor(*material));
         material->keep = 1;
     }

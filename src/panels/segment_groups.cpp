@@ -12,6 +12,7 @@
 #include "modeling/character_profile.h"
 #include "scene/object.h"
 #include "scene/scene.h"
+#include "scene/scene_operations.h"
 #include "ui/alerts.h"
 #include "ui/frame_host.h"
 #include "ui/menu.h"
@@ -206,23 +207,16 @@ static bool askGroupName(char name[256])
     return frameHost() && frameHost()->askText(nullptr, "Group Name", "Enter Group Name:", 120, name, 256) && *name;
 }
 
-// As it can be given to a member
-static void makeFree(SceneX& scene, char name[256])
-{
-    SceneMember::sanitizeName(name);
-    if (sceneHasName(&scene, name))
-        scene.uniqueName(name);
-}
-
 void Grouping::rename(Group& group)
 {
     char name[256];
     std::snprintf(name, sizeof name, "%s", group.name());
     if (!askGroupName(name) || !std::strcmp(name, group.name()))
         return;
-    makeFree(m_scene, name);
+    SceneMember::sanitizeName(name);
+    const std::string free = freeName(m_scene, name);
     tracks().recordUndo();
-    group.rename(name);
+    group.rename(free.c_str());
     select(one(&group));
 }
 
@@ -241,7 +235,8 @@ void Grouping::makeGroup(bool hard)
         m_scene.uniqueName(name);
         if (!askGroupName(name))
             return;
-        makeFree(m_scene, name);
+        SceneMember::sanitizeName(name);
+        std::strcpy(name, freeName(m_scene, name).c_str());
     }
     if (std::any_of(m_segment.groups.begin(), m_segment.groups.end(), [&](const AnimGroup& group) {
             return isGroup && group.groupObject() == m_selection[0] && group.hard == hard;

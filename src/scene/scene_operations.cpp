@@ -46,6 +46,15 @@ std::string numberedName(const std::string& name, int number)
     return name.substr(0, std::min(isNumbered ? stem : name.size(), 255 - ending.size())) + ending;
 }
 
+std::string freeName(const SceneX& scene, const std::string& wanted, const SceneX* other)
+{
+    char name[256];
+    std::snprintf(name, sizeof name, "%s", wanted.c_str());
+    if (scene.nameRegistry()->contains(name) || (other && other->nameRegistry()->contains(name)))
+        scene.uniqueNameAgainst(other, name);
+    return name;
+}
+
 int SceneX::maxNumberAfterPrefix(const char* prefix) const
 {
     const size_t length = std::strlen(prefix);

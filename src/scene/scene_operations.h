@@ -8,9 +8,13 @@
 #include <string>
 
 class SceneMember;
+class SceneX;
 
 // The middle of the members' preview bounds; the origin for none. White space in 3D text doesn't count.
 Vec3 membersCenter(const Array<SceneMember*>& members, Box3* box = nullptr);
+
+// The name when it is free in both scenes, else a numbered one: box becomes box.1.
+std::string freeName(const SceneX& scene, const std::string& wanted, const SceneX* other = nullptr);
 
 void stripNameSuffix(char* name); // in place: gold.2 becomes gold, .hidden stays
 

@@ -12,6 +12,7 @@
 #include "scene/keywords.h"
 #include "scene/light.h"
 #include "scene/scene.h"
+#include "scene/scene_operations.h"
 
 #include <cmath>
 
@@ -162,9 +163,7 @@ static ImageMap& mapForPath(SceneX* scene, const char* path)
         ImageMap* present = scene->findImageMap(path);
         return present ? *present : *new ImageMap(scene, path);
     }
-    char name[256];
-    uniqueSceneName(scene, "ImageMap", name);
-    return *new ImageMap(scene, name);
+    return *new ImageMap(scene, freeName(*scene, "ImageMap").c_str());
 }
 
 void VolmoMaterialStyle::setMap(MaterialX::Map map, const char* path, qvPicture* picture)

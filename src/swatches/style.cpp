@@ -12,6 +12,7 @@
 #include "scene/image_file.h"
 #include "scene/keywords.h"
 #include "scene/scene.h"
+#include "scene/scene_operations.h"
 #include "ui/picture.h"
 #include "document/panel_calls.h"
 
@@ -56,9 +57,7 @@ void VolmoStyle::bind(SceneMember& member)
 
 void VolmoStyle::reserveName(const char* name)
 {
-    char free[256];
-    uniqueSceneName(m_scene, name, free);
-    m_member = m_scene->reference(free);
+    m_member = m_scene->reference(freeName(*m_scene, name).c_str());
 }
 
 void VolmoStyle::takeCopy(VolmoStyle& source, const char* name, CopyMode copyMode)

@@ -9,6 +9,7 @@
 #include "document/scene_merge.h"
 #include "swatches/style_kinds.h"
 #include "scene/scene.h"
+#include "scene/scene_operations.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
 #include "document/frame_manager.h"
@@ -150,9 +151,7 @@ static void takePresets(StyleLibrary& library, ConflictQuestions& questions, boo
         int row = incoming.binRow() + firstRow, column = incoming.binColumn();
         VolmoStyle* old = bin.findByName(incoming.memberRef());
         if (old && kind == LightingStyleSwatch && questions.answer(type) == RenameMember) {
-            char free[256];
-            uniqueSceneName(scene, name.c_str(), free);
-            name = free;
+            name = freeName(*scene, name);
             old = nullptr;
         }
         const bool isIgnored = questions.isIgnored(type);

@@ -309,9 +309,7 @@ static bool makeRoom(SceneMember& member, int type)
     const bool isMovable = std::find(std::begin(movable), std::end(movable), member.memberType()) != std::end(movable);
     if (isStandardMember(member) || (member.memberType() != type && (member.keep || !isMovable)))
         return false;
-    char name[256];
-    uniqueSceneName(member.scene(), member.name(), name);
-    member.rename(name);
+    member.rename(freeName(*member.scene(), member.name()).c_str());
     return true;
 }
 
@@ -384,7 +382,7 @@ private:
             if (!holder || !isPlaced(*holder))
                 continue;
             const SwatchKind giving = std::max(other, m_kind);
-            const std::string free = freeName(name);
+            const std::string free = freeNameWithFiles(name);
             getApp()->sceneManager->renameSwatchFile(giving, name.c_str(), free.c_str());
             if (giving == m_kind)
                 name = free;
@@ -394,7 +392,7 @@ private:
         }
         return name;
     }
-    std::string freeName(const std::string& name) // in the scene and in the folders of all kinds
+    std::string freeNameWithFiles(const std::string& name) // in the scene and in the folders of all kinds
     {
         std::string free;
         const auto hasFile = [&](const StyleKind& kind) {
@@ -419,11 +417,8 @@ private:
     {
         if (SceneMember* own = m_scene.findMember(name.c_str()))
             return makeRoom(*own, m_type);
-        if (preset) { // a lighting
-            char free[256];
-            uniqueSceneName(&m_scene, name.c_str(), free);
-            preset->rename(free);
-        }
+        if (preset) // a lighting
+            preset->rename(freeName(m_scene, name).c_str());
         return true;
     }
     // What the scene has brought under a numbered name, since another one had the name itself

@@ -14,6 +14,7 @@
 #include "modeling/character_profile.h"
 #include "scene/object.h"
 #include "scene/scene.h"
+#include "scene/scene_operations.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
 #include "document/frame_manager.h"
@@ -57,9 +58,7 @@ AnimTrack* VolmoTrackManager::addTrack(const char* name, const Members& members,
                                        bool firstPose)
 {
     SceneX& scene = *currentScene();
-    char freeName[256];
-    uniqueSceneName(&scene, name, freeName);
-    AnimTrack* track = isNew ? new AnimTrack(&scene, freeName, type) : scene.findTrack(name);
+    AnimTrack* track = isNew ? new AnimTrack(&scene, freeName(scene, name).c_str(), type) : scene.findTrack(name);
     if (!track)
         return nullptr;
 
