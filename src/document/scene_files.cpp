@@ -237,10 +237,11 @@ int VolmoSceneManager::loadScene(const char* path, bool rebuildUi, bool reloadBi
     QuorvaneApp& app = *getApp();
     const FilePath background = backgroundImagePath() ? *backgroundImagePath() : FilePath();
     const bool usedBackground = renderer->current.useBackgroundMedia;
+    const qvFileSpec file(path ? path : ""); // the caller's text may lie in the list of recent projects
     int result = 0;
     if (path) {
-        AFile project(path); // keeps the path: the caller's text may lie in the list of recent projects
-        const std::string unableToOpen = std::string("Unable to open:\r") + path;
+        AFile project(file.path());
+        const std::string unableToOpen = std::string("Unable to open:\r") + file.path();
         if (project.openRead()) {
             tell(unableToOpen);
             return -1;
@@ -272,7 +273,8 @@ int VolmoSceneManager::loadScene(const char* path, bool rebuildUi, bool reloadBi
         setBackgroundImage(background, nullptr, true);
     }
     afterSceneLoad(rebuildUi);
-    app.setSceneTitle("", currentScene->name());
+    if (!result || !*app.currentFile.name()) // else the scene of that file is back
+        app.setSceneTitle("", path && !result ? file.name() : currentScene->name());
     if (!path)
         app.cameraManager->applyViewPreset(HighRightView, false);
     app.textManager->clearCharOrigIndexes();

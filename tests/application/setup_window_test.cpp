@@ -317,4 +317,14 @@ TEST(SetupWindow, HasKeys)
     EXPECT_EQ(state(), nothing);
     play("key ctrl+d\nkey ctrl+n\nanswer No"); // to the question whether to save
     EXPECT_EQ(window.scene().objectCount(), 0);
+
+    const qvFrameWindow& frame = *window.frames().frameWindow; // named after the file that the scene comes from
+    qvFileSpec file(window.path("Title.qvp").c_str());
+    manager.saveProject(file, false);
+    EXPECT_EQ(window.app->openScene(file.path()), 0);
+    EXPECT_STREQ(frame.title(), "Title.qvp");
+    EXPECT_NE(window.app->openScene(window.path("").c_str()), 0);
+    EXPECT_STREQ(frame.title(), "Title.qvp");
+    window.app->openScene(nullptr);
+    EXPECT_STREQ(frame.title(), "Untitled");
 }
