@@ -27,6 +27,7 @@
 #include "scene/image_map.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
+#include "ui/float_color.h"
 #include "ui/frame_window.h"
 #include "document/frame_manager.h"
 
@@ -153,8 +154,7 @@ void VolmoSceneManager::makeDefaultDocument()
 
     const VolmoPrefs& prefs = *getApp()->prefs;
     RenderContext& render = renderer->current;
-    const qvColor ground(0);
-    render.background = {ground.red() / 65535.f, ground.green() / 65535.f, ground.blue() / 65535.f, 1};
+    render.background = toColorF(qvColor(0));
     renderer->setFrameSize(640, 480, false);
     renderer->setAntiAliasPreset(6);
     render.rendererType = RenderContext::Software;

@@ -13,6 +13,7 @@
 #include "scene/scene.h"
 #include "ui/alerts.h"
 #include "ui/caption.h"
+#include "ui/float_color.h"
 #include "views/view_ground.h"
 
 #include <algorithm>
@@ -274,13 +275,11 @@ bool Volmo3DPanel::onCommand(qvEvent& event)
     case DisplayMode:
         nextDisplayMode();
         break;
-    case BackgroundColor: {
-        const qvColor& c = m_color->color();
-        sceneRenderer().current.background = {c.red() / 65535.0f, c.green() / 65535.0f, c.blue() / 65535.0f, 1};
+    case BackgroundColor:
+        sceneRenderer().current.background = toColorF(m_color->color());
         updatePanel(ProfilePanel); // all views have this ground
         updatePanel(LightPanel, 1);
         break;
-    }
     case BackgroundPicture:
         if (m_picture->imagePath()[0] == '|')
             attentionBox("The background cannot be changed here\rbecause it has been defined\routside of the main "

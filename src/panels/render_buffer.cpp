@@ -1,10 +1,10 @@
 #include "panels/render_buffer.h"
 
 #include "ui/device.h"
+#include "ui/float_color.h"
 
 VolmoGLRenderWindow::VolmoGLRenderWindow(const qvRect& frame, const char* title, const ColorF& fill)
-    : qvGLWindow(frame, nullptr, title, Popup | Hidden),
-      m_fill(int(fill.r * 65535), int(fill.g * 65535), int(fill.b * 65535))
+    : qvGLWindow(frame, nullptr, title, Popup | Hidden), m_fill(toUiColor(fill))
 {
     moveOnScreen(frame.left(), frame.top());
 }

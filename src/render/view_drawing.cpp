@@ -3,6 +3,7 @@
 #include "images/image.h"
 #include "render/render_view.h"
 #include "ui/device.h"
+#include "ui/float_color.h"
 #include "ui/gl_window.h"
 
 #include <algorithm>
@@ -14,8 +15,7 @@ ViewDrawing::ViewDrawing(qvGLWindow& window, const ColorF& background) : m_conte
     if (window.isHidden() || area.width() < 1 || area.height() < 1)
         return;
     if (!m_context || !glCapability()) {
-        const auto channel = [](float value) { return int(value * 65535); };
-        qvDevice(&window).fillRect(area, qvColor(channel(background.r), channel(background.g), channel(background.b)));
+        qvDevice(&window).fillRect(area, toUiColor(background));
         return;
     }
     m_guard = std::make_unique<GLContextGuard>(m_context);

@@ -13,6 +13,7 @@
 #include "scene/light.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
+#include "ui/float_color.h"
 
 #include <cmath>
 
@@ -71,9 +72,7 @@ void VolmoMaterialStyle::setShadingStyle(int style)
 
 void VolmoMaterialStyle::setDiffuseColor(const qvColor& color)
 {
-    edit(true, [&](MaterialX& material) {
-        material.setDiffuse({color.red() / 65535.0f, color.green() / 65535.0f, color.blue() / 65535.0f, 1});
-    });
+    edit(true, [&](MaterialX& material) { material.setDiffuse(toColorF(color)); });
 }
 
 void VolmoMaterialStyle::setHighlightSharpness(double value, bool recordUndo)
@@ -108,11 +107,7 @@ int VolmoMaterialStyle::shadingStyle() const
 
 qvColor VolmoMaterialStyle::diffuseColor() const
 {
-    if (!material())
-        return qvColor(colorWithoutMaterial);
-    const ColorF& color = material()->getDiffuse();
-    const auto channel = [](float value) { return int(std::lround(std::clamp(value, 0.0f, 1.0f) * 65535)); };
-    return {channel(color.r), channel(color.g), channel(color.b)};
+    return material() ? toUiColor(material()->getDiffuse()) : qvColor(colorWithoutMaterial);
 }
 
 double VolmoMaterialStyle::highlightSharpness() const

@@ -4,14 +4,14 @@
 #include "render/scene_renderer.h"
 #include "scene/scene.h"
 #include "ui/device.h"
+#include "ui/float_color.h"
 #include "ui/gl_window.h"
 
 bool glDrawing = true;
 
 qvColor viewGround()
 {
-    const ColorF& ground = sceneRenderer().current.background;
-    return {int(ground.r * 65535), int(ground.g * 65535), int(ground.b * 65535)};
+    return toUiColor(sceneRenderer().current.background);
 }
 
 bool paintGroundOnly(qvGLWindow& view)
