@@ -481,7 +481,6 @@ void Form::run()
     waitForAnswer(*this);
     enableOthers();
     ShowWindow(m_window, SW_HIDE);
-    showChanges(); // what the answer begins may take long
 }
 
 void Form::gotFocus(HWND control)
