@@ -354,12 +354,14 @@ TEST_F(Choosers, OpensOnlyWhatFits)
 // The name has the keyboard.
 TEST_F(Choosers, OpenWhatIsTypedOrChosenByArrows)
 {
-    const std::string path = (folder / "three.fbx").string();
+    const std::string path = (folder / "three.fbx").string(), greek = (folder / "Τίτλος.qvo").string();
+    std::ofstream(greek) << "x";
     const std::pair<std::string, const char*> cases[] = {
         {"type " + path, "three.fbx"},
         {"clipboard " + path + "\nkey Down\nkey ctrl+v", "three.fbx"}, // in place of the name chosen before
-        {"key Down\nkey Down", "One.qvo"},                             // the first one is a folder
-        {"key PageDown\nkey Up", "three.fbx"},
+        {"clipboard " + greek + "\nkey ctrl+v", "Τίτλος.qvo"},
+        {"key Down\nkey Down", "One.qvo"}, // the first one is a folder
+        {"key PageDown\nkey Up\nkey Up", "three.fbx"},
         {"key Down\nkey Enter\nexpect \"Logos |*\" text active\ntype " + path, "three.fbx"},
     };
     for (const auto& [keys, name] : cases) {
