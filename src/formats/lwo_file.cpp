@@ -170,7 +170,8 @@ int write_lwo(const char* path, const Members& objects, const ModelOptions& opti
                                              [](const PackedPolygon& polygon) { return polygon.count > mostCorners; });
             const PackedObjDB fewer = tooMany ? withFewerCorners(source.mesh, mostCorners) : PackedObjDB();
             for (const ExportSection& section : sectionsOf(source)) {
-                const int tag = section.material ? materials.indexOf(section.material) : 0;
+                const MaterialX* material = section.group < 0 ? nullptr : source.object.material(section.group, true);
+                const int tag = material ? materials.indexOf(material) : 0;
                 writeLayer(out, layers++, source.object, tooMany ? fewer : source.mesh, section, tag, options.bake);
             }
             return true;

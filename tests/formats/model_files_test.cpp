@@ -133,6 +133,20 @@ TEST_F(ModelFiles, ComeBackAsTheyWere)
     }
 }
 
+TEST_F(ModelFiles, LwoKeepsTheMaterialsOfPrimitives)
+{
+    Object& cube = static_cast<Object&>(*scene.objects[1]);
+    cube.setMaterialByName(0, "Sides", true);
+    ASSERT_EQ(write_lwo(path("model").c_str(), scene.objects, {}), 0);
+    SceneX other;
+    Members created;
+    ASSERT_EQ(read_lwo(path("model").c_str(), *other.root(), created), 0);
+    const auto redOnes = std::count_if(created.begin(), created.end(), [](SceneMember* member) {
+        return static_cast<Object*>(member)->material(0, true)->getDiffuse() == red;
+    });
+    EXPECT_EQ(redOnes, 2) << "the frame's sides and a face of the cube";
+}
+
 TEST_F(ModelFiles, OtherProgramsFindTheSameSolids)
 {
     if (std::system("assimp version >/dev/null 2>&1"))
