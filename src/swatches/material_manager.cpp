@@ -57,6 +57,7 @@ bool VolmoMaterialManager::keepEditorMaterial(VolmoStyle* style)
     if (currentScene()->isMemberUsed(material) || !answersYes(241, style->name()))
         return false;
     style = styles.place(style, StyleList::NextFreeCell, StyleList::NextFreeCell);
+    showSwatch(*style);
     getApp()->sceneManager->saveSwatchBin(MaterialSwatch, style, false);
     return true;
 }

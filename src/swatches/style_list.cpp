@@ -173,4 +173,6 @@ void StyleList::select(VolmoStyle* style, bool extend)
     style->setSelection(style->selection() ? VolmoStyle::NotSelected
                         : selectedCount()  ? VolmoStyle::AddedToSelection
                                            : VolmoStyle::Selected);
+    if (VolmoStyle* first = firstSelected())
+        first->setSelection(VolmoStyle::Selected); // also when the one before it was just deselected
 }

@@ -109,8 +109,8 @@ static void showRepairedImages(const std::vector<VolmoStyle*>& presets)
     for (PanelId panel : {MaterialStylePanel, ObjectStylePanel})
         redrawSwatches(panel);
     updatePanel(PreviewPanel, 1);
-    for (SwatchKind kind : {MaterialSwatch, ObjectStyleSwatch})
-        getApp()->sceneManager->saveSwatchBin(kind, nullptr, false);
+    for (VolmoStyle* preset : presets) // and no others: a second window may have edited those
+        getApp()->sceneManager->saveSwatchBin(styleKindOf(preset->className())->kind, preset, false);
 }
 
 void repairImages(VolmoStyle& preset)

@@ -140,6 +140,7 @@ TEST_F(StyleListTest, Selects)
     EXPECT_EQ(b->selection(), VolmoStyle::AddedToSelection);
     list.select(a, true);
     EXPECT_EQ(list.firstSelected(), b);
+    EXPECT_EQ(b->selection(), VolmoStyle::Selected);
     list.select(a, true);
     list.select(b, true);
     EXPECT_EQ(list.selectedCount(), 1);

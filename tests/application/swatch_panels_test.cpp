@@ -346,7 +346,7 @@ TEST_F(SwatchPanels, LightsGoBetweenEditorAndBin)
     EXPECT_EQ(steps(), before + 1);
 }
 
-// One image is missing in two swatches.
+// One image is missing in two swatches, and a second window has just edited the third one.
 TEST_F(SwatchPanels, RepairedImagesAreSeenAtOnce)
 {
     const char red[] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 24, 0, 0, 0, '\xFF'}; // one pixel
@@ -354,10 +354,16 @@ TEST_F(SwatchPanels, RepairedImagesAreSeenAtOnce)
     for (const char* name : {"Photo", "Poster"})
         static_cast<VolmoMaterialStyle&>(addPreset(MaterialSwatch, name, 0))
             .setMap(MaterialX::ColorMap, "C:\\old place\\red.tga", nullptr);
+    addPreset(MaterialSwatch, "Gold");
+    FilePath gold;
+    scenes.swatchPath(MaterialSwatch, "Gold", gold);
+    TextFiles::write(plat::toLinux(gold), "edited");
     checkSceneImages(&window.scene(), false);
     open(MaterialSwatch);
     play("expect \"pixel 5 *\" pixel id:11201 30 30\nclick id:11200 8 52\nanswer Repair\nanswer folder=" +
          window.folder.string() + " file=red.tga ok\nexpect \"pixel 1* 5 4\" pixel id:11201 30 30");
+    EXPECT_TRUE(scenes.swatchFileExists(MaterialSwatch, "Poster"));
+    EXPECT_EQ(TextFiles::read(plat::toLinux(gold)), "edited");
 }
 
 // Editor, docks and bins show the presets that go.
