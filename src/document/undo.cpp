@@ -524,15 +524,37 @@ static int takeStep(SceneX* scene, bool back)
     }
 }
 
+// Of materials that are only kept because an earlier step needs them
+static bool isUnseen(SceneX& scene, const UndoLevel& step)
+{
+    const LiveMembers live(scene);
+    return std::ranges::none_of(step.entries, [&](const UndoEntry& entry) {
+        SceneMember* const material = live[entry.member];
+        return material && scene.isMemberUsed(material);
+    });
+}
+
+// Goes on to the next step while nobody can see what has changed.
+static int takeSeenStep(SceneX* scene, bool back)
+{
+    const int code = takeStep(scene, back);
+    if (code != MaterialMember)
+        return code;
+    UndoHistory& history = scene->undoHistory();
+    const int next =
+        isUnseen(*scene, history.level(back ? history.current : history.current - 1)) ? takeSeenStep(scene, back) : -1;
+    return next < 0 ? code : next;
+}
+
 int undoLastStep(SceneX* scene)
 {
     stopPlayback();
-    return takeStep(scene, true);
+    return takeSeenStep(scene, true);
 }
 
 int redoNextStep(SceneX* scene)
 {
-    return takeStep(scene, false);
+    return takeSeenStep(scene, false);
 }
 
 // ---- The history

@@ -126,6 +126,26 @@ TEST(MaterialPanel, ForgetsWhatIsGone)
     EXPECT_FALSE(sceneHasName(&scene, "Brass"));
 }
 
+// Undo of an edit that nobody sees goes on to the step that the material is kept for.
+TEST(MaterialPanel, UndoFindsAnEarlierMaterialAsItWas)
+{
+    MaterialEditor editor;
+    VolmoObjectManager& objects = *editor.app->objectManager;
+    editor.wear();
+    const MaterialX& worn = editor.material();
+    const std::string name = worn.name();
+    objects.setPartMaterialOfSelection(0, editor.scene().reference("defaultMtl"));
+    play("drag id:14 10 16 60 16 3\nchoose id:2 \"New Material\"\nanswer No");
+    for (int i = 0; i < 2; i++) {
+        editor.app->sceneManager->undo();
+        EXPECT_EQ(objects.partMaterial(0)->name(), name);
+        EXPECT_EQ(worn.getTransparency(), 0);
+        editor.app->sceneManager->redo();
+        EXPECT_STREQ(objects.partMaterial(0)->name(), "defaultMtl");
+        editor.app->sceneManager->redo(); // unseen
+    }
+}
+
 TEST(MaterialPanel, WellsTakeImagesThatCanBeRead)
 {
     MaterialEditor editor;
