@@ -20,6 +20,13 @@ bool AnimTrackSegment::isCameraSegment() const
     return first && first->memberType() == CameraMember;
 }
 
+void AnimTrackSegment::setFrames(int first, int last)
+{
+    modified |= frameStart != first || lastFrame() != last;
+    frameStart = first;
+    length = last - first + 1;
+}
+
 void AnimTrackSegment::setDescription(const char* text)
 {
     int n = 0;

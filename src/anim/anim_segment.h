@@ -44,6 +44,7 @@ public:
 
     virtual SegmentKind segmentKind() const = 0;
     int lastFrame() const { return frameStart + length - 1; }
+    void setFrames(int first, int last); // a transition may have none: last is first - 1
     bool isCameraSegment() const;
     void setDescription(const char* text); // printable characters, without double quotes
 

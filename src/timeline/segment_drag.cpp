@@ -76,13 +76,6 @@ static SegmentFrames framesOf(const AnimTrackSegment& segment)
     return {segment.frameStart, segment.lastFrame(), segment.segmentKind() == PoseSegment};
 }
 
-static void setFrames(AnimTrackSegment& segment, const SegmentFrames& frames)
-{
-    segment.modified |= !(framesOf(segment) == frames);
-    segment.frameStart = frames.first;
-    segment.length = frames.last - frames.first + 1;
-}
-
 static DraggedRow framesOf(const VolmoTrackControl& row, int runFirst, int runLast)
 {
     DraggedRow out{{}, runFirst, runLast};
@@ -210,7 +203,8 @@ void VolmoTrackManager::continueMultiRowDrag(int offset, bool snap)
     for (size_t p = 0; p < drag.parts.size(); p++) {
         SegmentDrag::Part& part = drag.parts[p];
         for (int i = 0; i < int(part.segments.size()); i++) {
-            setFrames(*part.segments[i]->segment, results[p][i]);
+            const SegmentFrames& now = results[p][i];
+            part.segments[i]->segment->setFrames(now.first, now.last);
             if (drag.makesCopies() && part.frames.runFirst <= i && i <= part.frames.runLast)
                 part.segments[i]->copying = {part.frames.segments[i].first, part.frames.segments[i].last, drag.blocked};
         }
@@ -227,7 +221,8 @@ void VolmoTrackManager::makeCopies(const SegmentDrag& drag)
 {
     for (const SegmentDrag::Part& part : drag.parts) {
         for (size_t i = 0; i < part.segments.size(); i++) {
-            setFrames(*part.segments[i]->segment, part.frames.segments[i]);
+            const SegmentFrames& before = part.frames.segments[i];
+            part.segments[i]->segment->setFrames(before.first, before.last);
             part.segments[i]->copying.reset();
         }
         part.row->updateSegmentControls();
@@ -263,7 +258,7 @@ bool VolmoTrackManager::endMultiRowDrag()
 static void show(VolmoTrackManager& tracks, VolmoTrackControl& row, const Frames& frames)
 {
     for (size_t i = 0; i < frames.size(); i++)
-        setFrames(*row.track.segments[int(i)], frames[i]);
+        row.track.segments[int(i)]->setFrames(frames[i].first, frames[i].last);
     row.track.markModified(-1);
     row.updateSegmentControls();
     tracks.refreshTracks(&row);

@@ -278,13 +278,6 @@ int VolmoTrackManager::insertTransition(Row* row, int first, int last)
 
 // ---- Repair
 
-static void setFrames(AnimTrackSegment& segment, int first, int last)
-{
-    segment.modified |= segment.frameStart != first || segment.lastFrame() != last;
-    segment.frameStart = first;
-    segment.length = last - first + 1;
-}
-
 // Poses keep their frames. Each gap between them takes the first transition that has a frame in it.
 static bool repair(AnimTrack& track)
 {
@@ -306,7 +299,7 @@ static bool repair(AnimTrack& track)
             missing.push_back(gap);
             continue;
         }
-        setFrames(**found, gap.first, gap.last);
+        (*found)->setFrames(gap.first, gap.last);
         free.erase(found);
     }
     for (int i = track.segmentCount() - 1; i >= 0; i--)
@@ -460,7 +453,7 @@ void VolmoTrackManager::scaleAllSegments(double factor)
             const int next = place(segment->lastFrame() + 1), least = segment->segmentKind() == PoseSegment;
             const int first = std::max(place(segment->frameStart), free);
             free = first + std::max(next - first, least);
-            setFrames(*segment, first, free - 1);
+            segment->setFrames(first, free - 1);
         }
         row->track.markModified(-1);
         row->updateSegmentControls();
