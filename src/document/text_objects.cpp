@@ -195,6 +195,7 @@ void TextBuilder::dropOldLetters()
     m_tracks.removeMembersFromTracks(dropped);
     for (SceneMember* letter : dropped)
         m_scene.deleteMember(letter);
+    m_tracks.tidyAllTrackGroups();
 }
 
 void TextBuilder::makeLetters()

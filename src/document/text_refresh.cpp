@@ -172,6 +172,7 @@ void VolmoObjectManager::deleteSelectedObjects(SceneX& scene)
     tracks.removeMembersFromTracks(members);
     showTracks(tracks);
     scene.deleteSelection();
+    tracks.tidyAllTrackGroups();
     for (TextBlock* text : texts)
         refreshTextBlock(*text);
     showTracks(tracks);

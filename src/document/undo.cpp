@@ -410,6 +410,11 @@ static void restoreMembers(SceneX& scene, const UndoLevel& step, bool tracks)
     for (const UndoEntry& entry : step.entries) {
         if (!entry.copy || isTrack(entry.copy) != tracks)
             continue;
+        const bool isGoneGroup = entry.copy->memberType() == GroupMember && !live[entry.member];
+        if (Group* remade = isGoneGroup ? scene.findGroup(entry.copy->name()) : nullptr) { // by a track that needed it
+            remade->number = entry.member;
+            live.add(remade);
+        }
         if (SceneMember* member = live[entry.member]) {
             assignExactly(*member, *entry.copy);
             continue;

@@ -479,6 +479,22 @@ TEST(SegmentGroups, ReachLaterPoses)
     EXPECT_EQ(groups(), "3 3 1 1 ");
 }
 
+TEST(SegmentGroups, ComeBackOnceWithAnEditedText)
+{
+    AnimationWindow window;
+    SceneX& scene = window.scene();
+    scene.select(scene.objectAt(0));
+    play(choose(Grouping, "Group Text By/Text Block"));
+    editText(*scene.textBlockAt(0), [](TextBlock& text) { insertText(text, 1, "x", *text.attrs[0]); });
+    for (int round = 0; round < 2; round++) {
+        for (int i = 0; i < 2; i++)
+            window.app->sceneManager->undo();
+        for (int i = 0; i < 2; i++)
+            window.app->sceneManager->redo();
+        EXPECT_EQ(scene.groupCount(), 2) << "with that of the scene itself";
+    }
+}
+
 TEST(SegmentGroups, UnsuitableSelectionsAreRefused)
 {
     AnimationWindow window;
