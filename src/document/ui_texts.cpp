@@ -1,4 +1,7 @@
 // The texts of the user interface by number. "%s" and "%d" stand where callers format values in.
+//
+// Only what uiString() is asked for is shown from here. A panel's own texts stand in its file in panels/, beside its
+// controls; many of them are listed here, too, but a change here doesn't reach the panel.
 #include "document/ui_texts.h"
 
 // clang-format off
