@@ -400,12 +400,5 @@ void ThreeDsReader::makeObjects()
 
 int read_3ds(const char* path, DAGNode& parent, Members& created)
 {
-    std::string bytes;
-    if (!readWholeFile(path, bytes))
-        return -1;
-    ObjectImport import(path, Format3DS, parent, created);
-    ThreeDsReader reader(import);
-    reader.read(ByteReader(bytes));
-    reader.makeObjects();
-    return 0;
+    return readModel<ThreeDsReader>(path, Format3DS, parent, created);
 }

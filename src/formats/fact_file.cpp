@@ -489,12 +489,5 @@ void FactReader::makeObjects()
 
 int read_fact(const char* path, DAGNode& parent, Members& created)
 {
-    std::string bytes;
-    if (!readWholeFile(path, bytes))
-        return -1;
-    ObjectImport import(path, FormatFACT, parent, created);
-    FactReader reader(import);
-    reader.read(ByteReader(bytes));
-    reader.makeObjects();
-    return 0;
+    return readModel<FactReader>(path, FormatFACT, parent, created);
 }

@@ -2,8 +2,10 @@
 // them.
 #pragma once
 
+#include "core/file.h"
 #include "core/packed_mesh.h"
 #include "core/text.h"
+#include "formats/byte_reader.h"
 #include "formats/model_formats.h"
 #include "formats/names_in_file.h"
 #include "scene/transform.h"
@@ -96,6 +98,20 @@ private:
     NamesInFile m_names;                                          // of the objects
     std::unordered_map<std::string, std::string> m_materialNames; // in the scene, by those in the file
 };
+
+// Reads a binary file with the reader of its format. 0, or -1 when it can't be read.
+template <class Reader>
+int readModel(const char* path, int format, DAGNode& parent, Members& created)
+{
+    std::string bytes;
+    if (!readWholeFile(path, bytes))
+        return -1;
+    ObjectImport import(path, format, parent, created);
+    Reader reader(import);
+    reader.read(ByteReader(bytes));
+    reader.makeObjects();
+    return 0;
+}
 
 // A name from a file as the scene's members can have it: in Windows-1252, at most 255 characters
 std::string memberName(std::string_view name);

@@ -419,12 +419,5 @@ void LwoReader::makeObjects()
 
 int read_lwo(const char* path, DAGNode& parent, Members& created)
 {
-    std::string bytes;
-    if (!readWholeFile(path, bytes))
-        return -1;
-    ObjectImport import(path, FormatLWO, parent, created);
-    LwoReader reader(import);
-    reader.read(ByteReader(bytes));
-    reader.makeObjects();
-    return 0;
+    return readModel<LwoReader>(path, FormatLWO, parent, created);
 }
