@@ -7,10 +7,10 @@
 #include "formats/byte_writer.h"
 #include "formats/export_sections.h"
 #include "formats/import_objects.h"
-#include "images/jpeg_io.h"
 #include "scene/material.h"
 #include "scene/object.h"
 #include "scene/primitive_object.h"
+#include "ui/picture.h"
 
 #include <algorithm>
 #include <cmath>
@@ -95,33 +95,15 @@ Vec3 inFile(const Vec3& v)
 void encodeBall(Array<uint8_t>& out)
 {
     constexpr int size = 64;
-    uint8_t row[size * 3];
-    JpegErrors errors;
-    jpeg_compress_struct jpeg;
-    jpeg.err = errors.install();
-    jpeg_create_compress(&jpeg);
-    int written = 0;
-    if (!setjmp(errors.back)) {
-        jpegDestFileOrMemory(&jpeg, nullptr, &out, written);
-        jpeg.image_width = jpeg.image_height = size;
-        jpeg.input_components = 3;
-        jpeg.in_color_space = JCS_RGB;
-        jpeg_set_defaults(&jpeg);
-        jpeg_set_quality(&jpeg, 75, true);
-        jpeg_start_compress(&jpeg, true);
-        while (jpeg.next_scanline < size) {
-            const double y = 1 - (jpeg.next_scanline + 0.5) / (size / 2);
-            for (int i = 0; i < size; i++) {
-                const double x = (i + 0.5) / (size / 2) - 1, depth = 0.85 - x * x - y * y;
-                const double light = depth < 0 ? 0 : std::max(0.1, (y - x + std::sqrt(depth) * 1.5) / 2.2);
-                std::fill_n(row + i * 3, 3, uint8_t(std::min(light * 230, 255.0)));
-            }
-            JSAMPROW line = row;
-            jpeg_write_scanlines(&jpeg, &line, 1);
+    const qvPicture ball(size, size, 24);
+    for (int row = 0; row < size; row++)
+        for (int column = 0; column < size; column++) {
+            const double x = (column + 0.5) / (size / 2) - 1, y = 1 - (row + 0.5) / (size / 2);
+            const double depth = 0.85 - x * x - y * y;
+            const double light = depth < 0 ? 0 : std::max(0.1, (y - x + std::sqrt(depth) * 1.5) / 2.2);
+            std::fill_n(ball.pixelAddress(column, row), 3, uint8_t(std::min(light * 230, 255.0)));
         }
-        jpeg_finish_compress(&jpeg);
-    }
-    jpeg_destroy_compress(&jpeg);
+    ball.encodeJpeg(75, out);
 }
 
 // The picture that stands for every material. Its place has a fixed size: a comment behind the first segment fills it.

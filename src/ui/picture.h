@@ -45,6 +45,8 @@ public:
     void drawPale(qvDevice& device, int x, int y, const qvColor& ground) const;             // of a disabled control
     void drawPart(qvDevice& device, const qvRect& source, const qvRect& destination) const; // unscaled
 
+    void encodeJpeg(int quality, Array<uint8_t>& out) const; // quality: 1 to 100. Empty when it fails
+
     // ---- Thumbnails in command text. Each answers 0, or -1 for a picture without own pixels.
     // "ThumbnailSize", then the keyword of the form chosen, then the pixels.
     int writeThumbnail(CommandIO& io, bool binary, bool jpeg) const;

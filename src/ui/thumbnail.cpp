@@ -21,38 +21,12 @@ J_COLOR_SPACE pixelOrder(const qvPicture& picture)
     return picture.bytesPerPixel() == 4 ? JCS_EXT_BGRX : JCS_EXT_BGR;
 }
 
-void encode(const qvPicture& picture, int quality, Array<uint8_t>& out)
-{
-    JpegErrors errors;
-    jpeg_compress_struct jpeg;
-    jpeg.err = errors.install();
-    jpeg_create_compress(&jpeg);
-    int size = 0;
-    if (!setjmp(errors.back)) {
-        jpegDestFileOrMemory(&jpeg, nullptr, &out, size);
-        jpeg.image_width = JDIMENSION(picture.width());
-        jpeg.image_height = JDIMENSION(picture.height());
-        jpeg.input_components = picture.bytesPerPixel();
-        jpeg.in_color_space = pixelOrder(picture);
-        jpeg_set_defaults(&jpeg);
-        jpeg_set_quality(&jpeg, quality, TRUE);
-        jpeg_start_compress(&jpeg, TRUE);
-        while (jpeg.next_scanline < jpeg.image_height) {
-            JSAMPROW row = picture.pixelAddress(0, int(jpeg.next_scanline));
-            jpeg_write_scanlines(&jpeg, &row, 1);
-        }
-        jpeg_finish_compress(&jpeg);
-    } else
-        out.clear();
-    jpeg_destroy_compress(&jpeg);
-}
-
 // The best quality that fits; empty when none does.
 Array<uint8_t> jpegOf(const qvPicture& picture, int mostBytes)
 {
     Array<uint8_t> bytes;
     for (int quality = 100; quality > 0; quality -= 10) {
-        encode(picture, quality, bytes);
+        picture.encodeJpeg(quality, bytes);
         if (bytes.count() <= mostBytes)
             break;
         bytes.clear();
@@ -107,6 +81,32 @@ int readBytes(CommandIO& io, uint8_t* out, int n, bool binary)
     return 0;
 }
 
+}
+
+void qvPicture::encodeJpeg(int quality, Array<uint8_t>& out) const
+{
+    JpegErrors errors;
+    jpeg_compress_struct jpeg;
+    jpeg.err = errors.install();
+    jpeg_create_compress(&jpeg);
+    int size = 0;
+    if (!setjmp(errors.back)) {
+        jpegDestFileOrMemory(&jpeg, nullptr, &out, size);
+        jpeg.image_width = JDIMENSION(width());
+        jpeg.image_height = JDIMENSION(height());
+        jpeg.input_components = bytesPerPixel();
+        jpeg.in_color_space = pixelOrder(*this);
+        jpeg_set_defaults(&jpeg);
+        jpeg_set_quality(&jpeg, quality, TRUE);
+        jpeg_start_compress(&jpeg, TRUE);
+        while (jpeg.next_scanline < jpeg.image_height) {
+            JSAMPROW row = pixelAddress(0, int(jpeg.next_scanline));
+            jpeg_write_scanlines(&jpeg, &row, 1);
+        }
+        jpeg_finish_compress(&jpeg);
+    } else
+        out.clear();
+    jpeg_destroy_compress(&jpeg);
 }
 
 bool qvPicture::hasPixelsOf(const Array<uint8_t>& jpeg) const
