@@ -176,6 +176,7 @@ void VolmoMaterialPanel::setMaterialStyle(VolmoMaterialStyle* style)
         material->keep = 1;
     }
     m_swatch.setStyle(style, true);
+    getApp()->materialManager->deselectHidden();
     highlight(nullptr);
     showMaterial();
 }

@@ -133,6 +133,7 @@ void VolmoPalettePanel::fillDocks()
         for (qvWindow* part : {static_cast<qvWindow*>(dock.swatch.get()), static_cast<qvWindow*>(dock.badge.get())})
             i < shown ? part->show() : part->hide();
     }
+    getApp()->materialManager->deselectHidden();
 }
 
 VolmoStyle* VolmoPalettePanel::entry(int dock) const

@@ -100,6 +100,17 @@ void VolmoMaterialManager::selectUnusedStyles()
     }
 }
 
+void VolmoMaterialManager::deselectHidden()
+{
+    for (int i = 0; i < styles.count(); i++) {
+        VolmoStyle* style = styles.at(i);
+        if (!style->selection() || style->binRow() >= 0 || editedMaterial() == style || isInPalette(*style))
+            continue;
+        styles.deselect(*style);
+        redrawSwatches(MaterialStylePanel);
+    }
+}
+
 void VolmoMaterialManager::deleteStyles(bool selectedOnly, bool deleteFiles)
 {
     deletePresets(MaterialSwatch, selectedOnly, deleteFiles);

@@ -20,6 +20,7 @@ public:
     VolmoStyle* offerCopyIfPlaced(VolmoStyle* style);              // a copy that is in no list yet, or the style itself
     bool keepEditorMaterial(VolmoStyle* style); // asks about a material that would go; whether the bin has it now
     void selectUnusedStyles();
+    void deselectHidden(); // those that neither bin, palette nor editor show any more
     void deleteStyles(bool selectedOnly, bool deleteFiles);
     bool keepShown(VolmoStyle& style); // takes the cell from one that editor or palette show; false for others
     void forgetPurged(); // presets without a cell whose materials are gone: else these names would stay taken

@@ -170,9 +170,15 @@ void StyleList::select(VolmoStyle* style, bool extend)
             other->setSelection(VolmoStyle::NotSelected);
     if (!style)
         return;
-    style->setSelection(style->selection() ? VolmoStyle::NotSelected
-                        : selectedCount()  ? VolmoStyle::AddedToSelection
-                                           : VolmoStyle::Selected);
+    if (style->selection())
+        deselect(*style);
+    else
+        style->setSelection(selectedCount() ? VolmoStyle::AddedToSelection : VolmoStyle::Selected);
+}
+
+void StyleList::deselect(VolmoStyle& style)
+{
+    style.setSelection(VolmoStyle::NotSelected);
     if (VolmoStyle* first = firstSelected())
-        first->setSelection(VolmoStyle::Selected); // also when the one before it was just deselected
+        first->setSelection(VolmoStyle::Selected);
 }

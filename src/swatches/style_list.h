@@ -42,6 +42,7 @@ public:
 
     // Alone, or with `extend` in addition; one that is selected is then deselected. Null: none.
     void select(VolmoStyle* style, bool extend);
+    void deselect(VolmoStyle& style); // of the others one is the first then
 
 private:
     bool take(VolmoStyle* style); // out of the list; whether it was there

@@ -139,6 +139,17 @@ TEST(PalettePanel, ShowsTheSlotsOfTheObject)
 }
 
 // The panels together, in their window
+// Else a command for the selected ones would reach it, too.
+TEST(PalettePanel, WhatOnlyADockHasShownIsNotSelectedAnyMore)
+{
+    Palette palette;
+    palette.preset(0)->setBinCell(-1, -1);
+    play("click id:10801\nhold Shift\nclick id:10802\nlet Shift");
+    palette.select({"cube"});
+    EXPECT_EQ(palette.preset(0)->selection(), VolmoStyle::NotSelected);
+    EXPECT_EQ(palette.preset(1)->selection(), VolmoStyle::Selected);
+}
+
 TEST(PalettePanel, SwatchesAreDraggedBetweenDocksAndEditor)
 {
     const SetupWindow window([] {
