@@ -163,9 +163,11 @@ void VolmoPrefsDialog::onControl(const qvEvent& event)
         return restoreFactoryFiles();
     case Undos: {
         const int n = std::atoi(controls.text(Undos).c_str());
-        if (controls.isEntered(event) && n >= 0 && n <= mostUndos && n != prefs.numberUndos)
+        if (!controls.isEntered(event))
+            return;
+        if (n >= 0 && n <= mostUndos && n != prefs.numberUndos)
             prefs.setNumberUndos(n); // which throws away the steps that there are
-        return;
+        return controls.showText(Undos, std::to_string(prefs.numberUndos).c_str());
     }
     }
     controls.apply(event, settings, std::vector{&prefs}, [] {});

@@ -32,8 +32,8 @@ TEST_F(PreferencesDialog, OkChangesOnlyWhatWasTyped)
 {
     use("click text:OK");
     use("click id:9\nkey Enter\nclick id:14\ntype \"5\"\nclick text:OK");
-    use("click id:14\ntype \"50\"\nkey Tab\nclick text:OK");                         // more than there can be
-    use("click id:9\ntype \"70\"\nkey Escape\nclick id:14\nkey Escape\nkey Escape"); // the last one closes it
+    use("click id:14\ntype \"50\"\nkey Tab\nexpect \"5\" text id:14\nclick text:OK"); // more than there can be
+    use("click id:9\ntype \"70\"\nkey Escape\nclick id:14\nkey Escape\nkey Escape");  // the last one closes it
     EXPECT_EQ(prefs.duplicationOffset, Vec3(12.5, -50, 0));
     EXPECT_EQ(undoSteps(), 1);
 
