@@ -138,7 +138,6 @@ TEST(PalettePanel, ShowsTheSlotsOfTheObject)
     EXPECT_EQ(frame.child()->frameRect().width(), 540);
 }
 
-// The panels together, in their window
 // Else a command for the selected ones would reach it, too.
 TEST(PalettePanel, WhatOnlyADockHasShownIsNotSelectedAnyMore)
 {
@@ -150,6 +149,7 @@ TEST(PalettePanel, WhatOnlyADockHasShownIsNotSelectedAnyMore)
     EXPECT_EQ(palette.preset(1)->selection(), VolmoStyle::Selected);
 }
 
+// The panels together, in their window
 TEST(PalettePanel, SwatchesAreDraggedBetweenDocksAndEditor)
 {
     const SetupWindow window([] {
