@@ -490,6 +490,23 @@ static bool passOverPurged(const SceneX& scene, UndoHistory& history, bool back)
     return true;
 }
 
+static Array<SceneMember*> lettersOf(SceneMember* text)
+{
+    Array<SceneMember*> letters;
+    if (const auto* block = dynamic_cast<TextBlock*>(text))
+        block->collectCharObjects(letters);
+    return letters;
+}
+
+// The edited text, when all of it is selected; else -1
+static int selectedText(const SceneX& scene, const UndoLevel& step)
+{
+    const int text = step.kind == UndoTextEdited ? step.entries[0].member : -1;
+    const Array<SceneMember*> letters = lettersOf(LiveMembers(scene)[text]);
+    const bool isSelected = std::ranges::all_of(letters, [](SceneMember* letter) { return letter->isSelected(); });
+    return letters.count() && isSelected ? text : -1;
+}
+
 static int takeStep(SceneX* scene, bool back)
 {
     if (!scene || !scene->hasUndoHistory())
@@ -497,14 +514,15 @@ static int takeStep(SceneX* scene, bool back)
     try {
         if (!passOverPurged(*scene, scene->undoHistory(), back))
             return -1;
-        Array<int> selected;
-        for (int i = 0; i < scene->selectionCount(); i++)
-            selected.append(scene->selectionAt(i)->number);
-        scene->clearSelection();
-
         UndoHistory& history = scene->undoHistory();
         const int i = back ? history.current - 1 : history.current, spare = history.length;
         UndoLevel& step = history.level(i);
+        const int wholeText = selectedText(*scene, step);
+        Array<int> selected;
+        for (int k = 0; k < scene->selectionCount(); k++)
+            selected.append(scene->selectionAt(k)->number);
+        scene->clearSelection();
+
         const int refreshCode = step.kind == UndoDeleted && back ? AnimTrackMember : step.tag;
         if (step.kind == UndoRenamed) {
             renameBack(*scene, step, history);
@@ -520,6 +538,8 @@ static int takeStep(SceneX* scene, bool back)
 
         scene->clearSelection();
         const LiveMembers live(*scene);
+        for (SceneMember* letter : lettersOf(live[wholeText])) // those that came back, too
+            scene->addToSelection(letter, true);
         for (int member : selected)
             scene->addToSelection(live[member], true);
         return refreshCode;

@@ -426,6 +426,24 @@ TEST_F(Undo, HoldsTheLastSteps)
     EXPECT_EQ(application.undoSteps(), 1);
 }
 
+// Else the next edit would pass over the letters that came back.
+TEST_F(Undo, ATextThatIsSelectedStaysSoAsAWhole)
+{
+    editText(*typeText("AB", attr(), false), [](TextBlock& edited) {
+        edited.deleteRange(0, 1);
+        insertText(edited, 1, "xyz", attr());
+    });
+    for (int i = 0; i < scene.objectCount(); i++)
+        scene.addToSelection(scene.objectAt(i), true);
+    undoLastStep(&scene);
+    EXPECT_EQ(scene.selectionCount(), 2);
+    redoNextStep(&scene);
+    EXPECT_EQ(scene.selectionCount(), 4);
+    scene.toggleSelect(scene.objectAt(0));
+    undoLastStep(&scene);
+    EXPECT_EQ(scene.selectionCount(), 0); // of "B", which isn't among the selected ones
+}
+
 TEST_F(Undo, WithoutMemoryOnlyTheStepsAreLost)
 {
     TextBlock& text = *typeText("AB", attr(), false);
