@@ -13,7 +13,9 @@ if [ $# -gt 0 ]; then
     picture=$(realpath "$start/$1" 2>/dev/null || realpath "$1")
     [ -n "${DISPLAY:-}" ] && arguments=("$picture") || arguments=(--replay --scene "$scene" "$picture")
 elif [ -n "${DISPLAY:-}" ]; then
-    arguments=(--scene "$scene" --keep "$PWD/build/volumora.qvscene" "$sample" "$result")
+    kept=$PWD/build/volumora.qvscene   # the next run goes on with it
+    [ -s "$kept" ] && begin=(--record "$kept") || begin=(--scene "$scene")
+    arguments=("${begin[@]}" --keep "$kept" "$sample" "$result")
 else
     arguments=(--replay --scene "$scene" "$sample" "$result")
 fi
