@@ -29,6 +29,7 @@ namespace
 struct LetterLook {
     ObjectXStyle* style = nullptr; // null: there is none
     double smoothnessPreview = 20, smoothnessRender = 50;
+    double hardShadingAngle = Object::defaultHardShadingAngle();
 };
 
 struct OldLetter {
@@ -57,7 +58,7 @@ int lookSource(int origIndex)
 
 LetterLook lookOf(const ObjectX& letter)
 {
-    return {letter.style(), letter.smoothnessPreview, letter.smoothnessRender};
+    return {letter.style(), letter.smoothnessPreview, letter.smoothnessRender, letter.hardShadingAngle};
 }
 
 // What an animation does to the letter at present doesn't count.
@@ -231,6 +232,7 @@ ObjectX* TextBuilder::makeLetter(int i, const LetterLook& look)
     letter->setRelatedKey(m_relatedKey.cStr());
     letter->smoothnessPreview = look.smoothnessPreview;
     letter->smoothnessRender = look.smoothnessRender;
+    letter->hardShadingAngle = look.hardShadingAngle;
     letter->setProfile((new ProfileT(&m_scene, "ProfileT", &m_block, i))->name());
 
     std::snprintf(name, sizeof name, "%.248s-style ", letter->name());

@@ -120,8 +120,10 @@ TEST_F(TextObjects, ShowInTheFrameWhatTheTextSays)
 TEST_F(TextObjects, NewLettersLookLikeTheirNeighbours)
 {
     TextBlock* text = typeText("ABC", sans(), false);
-    for (int i = 0; i < 3; i++)
+    for (int i = 0; i < 3; i++) {
         scene().objectAt<ObjectX>(i)->style()->setDepth(10 * (i + 1));
+        scene().objectAt(i)->hardShadingAngle = 10 * (i + 1);
+    }
     editText(*text, [](TextBlock& edited) {
         insertText(edited, 3, "de", sans());
         insertText(edited, 1, "f", sans());
@@ -130,9 +132,11 @@ TEST_F(TextObjects, NewLettersLookLikeTheirNeighbours)
         edited.chars[6].origIndex = 1 - 99;
     });
     std::string depths;
-    for (int i = 0; i < scene().objectCount(); i++)
-        depths += scene().objectAt(i)->name() + 10 +
-                  std::to_string(int(scene().objectAt<ObjectX>(i)->style()->depth())) + " ";
+    for (int i = 0; i < scene().objectCount(); i++) {
+        const auto& letter = *scene().objectAt<ObjectX>(i);
+        depths += letter.name() + 10 + std::to_string(int(letter.style()->depth())) + " ";
+        EXPECT_EQ(letter.hardShadingAngle, letter.style()->depth());
+    }
     EXPECT_EQ(depths, "g10 A10 f10 B20 C30 d10 e20 ");
 }
 
