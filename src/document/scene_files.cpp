@@ -111,7 +111,7 @@ int VolmoSceneManager::readSceneFile(AFile& file, bool isNewDocument, bool dropT
     const int result = readLines(io, true);
     file.close();
     if (isNewDocument)
-        checkSceneImages(currentScene.get(), true);
+        checkSceneImages(currentScene.get(), getApp()->frameManager->frameWindow); // which asks when it opens
     importEmbeddedSwatches();
     releaseBins();
     return result;

@@ -10,6 +10,7 @@
 #include "core/replacing_file.h"
 #include "core/temporarily.h"
 #include "document/default_scene.h"
+#include "document/frame_manager.h"
 #include "document/member_names.h"
 #include "document/member_scene.h"
 #include "document/panel_calls.h"
@@ -484,7 +485,8 @@ void VolmoSceneManager::loadSwatchBins(bool clearFirst)
     bool isRenamed = false;
     for (SwatchKind kind : {ObjectStyleSwatch, MaterialSwatch, LightSwatch, LightingStyleSwatch})
         isRenamed |= loadSwatchBin(kind, clearFirst, false).isRenamed;
-    if (checkSceneImages(currentScene.get(), true) || isRenamed)
+    const bool mayAsk = getApp()->frameManager->frameWindow; // which loads the bins when it opens
+    if (checkSceneImages(currentScene.get(), mayAsk) || isRenamed)
         saveAllSwatchBins(); // with the paths found, and under the new names
 }
 

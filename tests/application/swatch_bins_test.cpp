@@ -97,6 +97,21 @@ TEST_F(Swatches, ComeBackInTheirOrder)
     EXPECT_TRUE(files()["_Material Swatches.idx"].ends_with("Amber\nCopy of Gold\n"));
 }
 
+// The window asks when it opens: once is enough.
+TEST_F(Swatches, DontAskForLostPicturesBeforeThereIsAWindow)
+{
+    static_cast<VolmoMaterialStyle&>(add(MaterialSwatch, "Photo"))
+        .setMap(MaterialX::ColorMap, "C:\\lost\\photo.tga", nullptr);
+    scenes.saveAllSwatchBins();
+    bool isLoaded = false;
+    addStep("look", [&] { EXPECT_TRUE(isLoaded); }); // too early while a box is open
+    const auto load = [&] {
+        loadBins();
+        isLoaded = true;
+    };
+    play(load, "look");
+}
+
 TEST_F(Swatches, TellOnceThatTheyCantBeSaved)
 {
     add(MaterialSwatch, "Red");
