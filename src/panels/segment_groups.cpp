@@ -162,13 +162,20 @@ void Grouping::select(const Members& members)
 
 void Grouping::end(const Members& selected)
 {
+    Array<NamedRef> names; // a group goes when no segment uses it any more
+    for (const SceneMember* member : selected)
+        names.append(member->ref());
     if (auto* transition = dynamic_cast<AnimTransition*>(&m_segment))
         transition->clearLaunchOrder();
     m_row.track.propagateSegments(m_index);
     tracks().tidyAllTrackGroups();
     tracks().recomputeTracks(&m_row);
     showTimelineFrame(int(tracks().currentFrame()));
-    select(selected);
+    Members left;
+    for (const NamedRef& name : names)
+        if (DAGNode* member = memberAs<DAGNode>(name))
+            left.append(member);
+    select(left.count() ? left : m_objects);
 }
 
 void Grouping::selectLine(int i)

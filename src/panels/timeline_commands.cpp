@@ -92,8 +92,8 @@ static void moveSelectedObjects(int row)
     scene.select(nullptr);
     tracks().addObjectsToTrack(row, moving, nullptr, true);
     tracks().deleteEmptyTracks();
-    for (SceneMember* member : selected)
-        scene.addToSelection(member, false);
+    for (SceneMember* object : objects) // their groups may be gone
+        scene.addToSelection(object, false);
     getApp()->objectManager->selectionChanged();
 }
 

@@ -6,6 +6,7 @@
 #include "document/prefs.h"
 #include "document/object_manager.h"
 #include "panel_undo.h"
+#include "panels/timeline_commands.h"
 #include "platform/script.h"
 #include "setup_window.h"
 #include "text_files.h"
@@ -477,6 +478,26 @@ TEST(SegmentGroups, ReachLaterPoses)
     show(1); // it says how objects start, not how poses arrange them
     play(choose(Grouping, "Group Text By/Character"));
     EXPECT_EQ(groups(), "3 3 1 1 ");
+}
+
+// The selected group goes in the middle of the command.
+TEST(SegmentGroups, GoWhenNoSegmentUsesThem)
+{
+    AnimationWindow window;
+    SceneX& scene = window.scene();
+    VolmoTrackManager& tracks = *window.app->trackManager;
+    scene.select(scene.objectAt(0));
+    tracks.updateSegmentSelection(tracks.trackControlAt(0)->segmentControl(2), true, false, true);
+    play(choose(Grouping, "Group Text By/Text Block"));
+    tracks.trackAt(0)->segment(2)->setInherited(scene.members(ObjectMember), true);
+    window.selectPose();
+    play(choose(Grouping, "Animation Off")); // the later pose follows, and gives up its group
+    EXPECT_EQ(window.selection(), "U|p|w|e|g|o");
+
+    play(choose(Grouping, "Group Text By/Text Block"));
+    constexpr int newTrack = 10034;
+    play([&] { chooseTrackCommand(newTrack); }, "answer Yes\n");
+    EXPECT_EQ(window.selection(), "U|p|w|e|g|o");
 }
 
 TEST(SegmentGroups, ComeBackOnceWithAnEditedText)
