@@ -319,12 +319,13 @@ ExitCode run(Options& options)
     const bool goesOn = !options.fresh && options.record.empty() && options.scene.empty();
     ScenePlace place = options.keep.empty() ? ScenePlace(scenePath, folder, goesOn && scene ? *scene : "", complain)
                                             : ScenePlace(options.keep, folder, std::nullopt, complain);
-    bool kept = true, stored = false;
+    bool kept = true, stored = false, hasScene = false; // of this run
     auto store = [&] { stored = kept = place.store(*scene, mayAsk(options.replay)); };
     if (scene && !options.keep.empty())
         store(); // it stays there when the plug-in fails
     auto takeScene = [&](const std::string& made, bool cancelled) {
         scene = made;
+        hasScene = true;
         const bool isWanted = !options.keep.empty() || !options.replay;
         if (isWanted && !(cancelled && place.holdsAnother()))
             store();
@@ -338,6 +339,9 @@ ExitCode run(Options& options)
         outcome = runFilter(plugin, settings, edited, scene, takeScene);
         sound &= outcome.sound;
     }
+    const bool isCopy = !hasScene && edited.bytes == picture.bytes;
+    if (!outcome.result && isCopy && !options.replay && options.result.empty())
+        outcome.result = -128; // the user has closed the first dialog
     if (!outcome.result) {
         const std::string result = resultPath();
         saveImage(edited, result);

@@ -293,6 +293,8 @@ TEST_F(Filter, CancelLeavesTheStoredSceneAsItIs)
     write("cancel", "click text:Cancel");
     EXPECT_EQ(run("--script cancel --play 1 --record nothing in.ppm out.ppm"), Done) << read("said");
     EXPECT_EQ(read("kept"), read("nothing"));
+    EXPECT_EQ(run("--script cancel --play 1 in.ppm"), Cancelled) << read("said");
+    EXPECT_FALSE(fs::exists("in-3d.ppm")) << "it would be a copy";
 }
 
 // A project left beside the plug-in gives a new user the settings, once.
