@@ -241,6 +241,7 @@ void Volmo3DPanel::showLens()
         camera->getLensType(type);
     char caption[32];
     if (type[0] == '#') {
+        m_lens->selectItemById(otherLensItem);
         std::snprintf(caption, sizeof caption, "%d mm", std::atoi(type + 1));
     } else {
         const int preset = std::clamp(std::atoi(type), 0, int(WildlifeLens));
