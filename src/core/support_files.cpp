@@ -127,3 +127,10 @@ bool installSupportFiles(const char* productFolder, bool force)
     }
     return true;
 }
+
+void settingsPath(FilePath& out, const char* name)
+{
+    userAppDataPath(out, name);
+    if (!out.exists())
+        supportFilesPath(out, name);
+}

@@ -1,8 +1,13 @@
 // The support data: shipped beside the plug-in, copied to the user's folders at the first start and at a factory reset.
 #pragma once
 
+class FilePath;
+
 // Copies what is missing: swatches, environments and maps into the product's folder in the user's documents, workspaces
 // and preferences into the application data. With `force` these, the user's own edges and the animation presets are
 // deleted first and all is copied anew, but projects that lie there stay. What can't be copied is missing, and the rest
 // goes on. False: `force` finds no support data; then nothing is deleted.
 bool installSupportFiles(const char* productFolder, bool force);
+
+// The user's own file of settings or, while a full disk keeps it from him, the one that was shipped.
+void settingsPath(FilePath& out, const char* name);

@@ -12,6 +12,7 @@
 #include "core/folders.h"
 #include "core/memory_stream.h"
 #include "core/replacing_file.h"
+#include "core/support_files.h"
 #include "core/temporarily.h"
 #include "document/camera_manager.h"
 #include "document/default_scene.h"
@@ -182,7 +183,7 @@ void VolmoSceneManager::readStartupFiles(bool makeScene, bool dropTextures)
     if (isFirstStart)
         readSceneFile(startup, true, dropTextures);
 
-    userAppDataPath(path, prefsFileName);
+    settingsPath(path, prefsFileName);
     AFile prefs(path);
     if (!prefs.openRead()) {
         const Temporarily reading(m_readingPrefs, true);

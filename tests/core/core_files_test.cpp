@@ -253,7 +253,12 @@ TEST_F(Files, SupportDataAreInstalledAndReset)
     std::ofstream(shipped / "Quorvane Maps/Sky/.hidden") << "";
     std::ofstream(shipped / "Quorvane Maps/Sky/blue") << "blue";
     std::ofstream(shipped / "Quorvane VMRX Prefs") << "new";
+    FilePath settings;
+    settingsPath(settings, "Quorvane VMRX Prefs");
+    EXPECT_TRUE(settings.exists()) << "the shipped ones, as long as the user has none";
     make("settings/Quorvane/Quorvane VMRX Prefs", "set");
+    settingsPath(settings, "Quorvane VMRX Prefs");
+    EXPECT_TRUE(std::string(settings).ends_with("settings\\Quorvane\\Quorvane VMRX Prefs"));
     fs::create_directories(at(product + "Quorvane Maps/Sky")); // an earlier start found nothing to copy
 
     std::ofstream(shipped / "Quorvane Maps/Sky/large") << std::string(200, ' ');
