@@ -379,12 +379,13 @@ private:
         std::vector<std::string> labels;
         for (std::string path = m_folder;; path = parentOf(path)) {
             m_folderPaths.push_back(path);
-            labels.push_back(nameOf(path).empty() ? path : nameOf(path));
+            labels.push_back(nameOf(path).empty() ? "/" : nameOf(path));
             if (parentOf(path) == path)
                 break;
         }
         char documents[MAX_PATH];
-        if (!SHGetFolderPath(nullptr, CSIDL_PERSONAL, nullptr, 0, documents) && m_folder != documents) {
+        if (!SHGetFolderPath(nullptr, CSIDL_PERSONAL, nullptr, 0, documents) &&
+            std::find(m_folderPaths.begin(), m_folderPaths.end(), documents) == m_folderPaths.end()) {
             m_folderPaths.push_back(documents);
             labels.push_back(nameOf(documents));
         }
