@@ -360,8 +360,15 @@ void AnimTrack::setRestPlacement(const SceneMember* object, Placement placement)
 
 DAGNode* AnimTrack::parentOf(const DAGNode& node) const
 {
+    const auto isMadeByTrack = [&](const DAGNode& group) { // an object from another track may still be in one of its
+        const Array<SceneMember*>& tracks = scene()->members(AnimTrackMember);
+        const auto has = [&](const SceneMember* track) {
+            return static_cast<const AnimTrack*>(track)->m_sceneGroups.indexOf(group.ref()) >= 0;
+        };
+        return has(this) || std::any_of(tracks.begin(), tracks.end(), has);
+    };
     DAGNode* parent = node.parent();
-    while (parent && parent->memberType() == GroupMember && m_sceneGroups.indexOf(parent->ref()) >= 0)
+    while (parent && parent->memberType() == GroupMember && isMadeByTrack(*parent))
         parent = parent->parent();
     return parent;
 }

@@ -95,7 +95,7 @@ public:
     void updateHomes(); // follows new pivots and parents of the objects
     void setStart(AnimElement& element, const Placement& placement);
     void storeTransform(const SceneMember* object, const Transform& transform, bool home);
-    DAGNode* parentOf(const DAGNode& node) const; // this track's groups don't count
+    DAGNode* parentOf(const DAGNode& node) const; // groups made by tracks don't count
     void rememberGroup(const NamedRef& sceneGroup);
     void separateGroups(); // takes new names for groups that another track has
     void makeSceneGroup(const NamedRef& name, DAGNode& parent);

@@ -843,6 +843,20 @@ TEST(Animation, GroupsGoTogether)
     EXPECT_EQ(scene.objectAt(1)->parent(), static_cast<DAGNode*>(scene.root()));
 }
 
+TEST(Animation, AnObjectLeavesTheGroupsOfItsOldTrack)
+{
+    Row row;
+    ASSERT_TRUE(row.pose(0, 9).groupObjects(&row.scene, "All", row.objects, true));
+    row.track.evaluateAt(0);
+    row.track.removeObject(row.objects[2]->ref());
+    AnimTrack& other = *new AnimTrack(&row.scene, "Other");
+    other.setAssociatedObjects(row.only(2));
+    other.insertSegment(row.only(2), Array<SceneMember*>(), PoseSegment, 0, 9);
+    other.evaluateAt(0);
+    EXPECT_EQ(row.scene.objectAt(2)->parent(), static_cast<DAGNode*>(row.scene.root()));
+    EXPECT_EQ(row.scene.objectAt(1)->parent(), row.scene.findGroup("All"));
+}
+
 TEST(Animation, TextsAreGroupedByTheirWords)
 {
     SceneX scene;
