@@ -146,13 +146,16 @@ public:
         report(id);
     }
 
+    // While a name is typed for a file to open, the arrows already choose in the list.
     bool filter(const MSG& message) override
     {
-        if (m_chooser && message.hwnd == item(kName) &&
-            ((message.message == WM_KEYDOWN && chooseByArrow(message.wParam)) ||
-             (message.message == WM_CHAR && message.wParam == 22 && pasteForeignPath())))
-            return true;
-        return Form::filter(message);
+        const WPARAM key = message.wParam;
+        if (message.message != WM_KEYDOWN || !m_chooser || m_chooser->save || message.hwnd != item(kName) ||
+            (key != VK_UP && key != VK_DOWN && key != VK_PRIOR && key != VK_NEXT))
+            return Form::filter(message);
+        m_list.key(key);
+        SendMessage(item(kName), EM_SETSEL, 0, -1);
+        return true;
     }
 
     bool set(const std::string& name, const std::string& value) override
@@ -194,31 +197,6 @@ protected:
     }
 
 private:
-    // ---- Keys in the name
-
-    // While a name is typed for a file to open, the arrows already choose in the list.
-    bool chooseByArrow(WPARAM key)
-    {
-        if (m_chooser->save || (key != VK_UP && key != VK_DOWN && key != VK_PRIOR && key != VK_NEXT))
-            return false;
-        m_list.key(key);
-        SendMessage(item(kName), EM_SETSEL, 0, -1);
-        return true;
-    }
-
-    // A field would put "?" for letters of other scripts. So such a path takes the place of the whole name.
-    bool pasteForeignPath()
-    {
-        const std::string pasted = utf8FromUtf16(clipboardText());
-        const std::string path = textInside(pasted.substr(0, pasted.find_first_of("\r\n")));
-        if (!keptAsUtf8(path))
-            return false;
-        setText(kName, path);
-        SendMessage(item(kName), EM_SETSEL, path.size(), LPARAM(path.size()));
-        changed(kName);
-        return true;
-    }
-
     // ---- Layout
 
     static bool hasColumn(const FileChooser* chooser) { return chooser && chooser->items.size() > 1; }

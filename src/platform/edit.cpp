@@ -84,11 +84,13 @@ public:
         case VK_RETURN:
             return multiLine() ? replace("\r\n") : void();
         }
-        if (code < ' ' || code > 255 || GetKeyState(VK_CONTROL))
+        if (code < ' ' || (code > 255 && !takesAnyScript()) || GetKeyState(VK_CONTROL))
             return;
         bool continues = m_edit.typing;
         std::optional<Edit::State> before = m_edit.before;
-        replace(std::string(1, char(code)));
+        std::string letter;
+        appendUtf8(letter, code > 255 ? char32_t(code) : unicodeOf(uint8_t(code)));
+        insert(letter);
         if (continues)
             m_edit.before = before;
         m_edit.typing = true;
@@ -162,7 +164,7 @@ public:
                 RECT box{at.x, at.y, at.x + widthOf(edges[part], edges[part + 1]), at.y + m_lineHeight};
                 SetBkMode(context, selected ? OPAQUE : TRANSPARENT);
                 SetTextColor(context, selected ? 0xFFFFFF : enabled ? 0 : RGB(100, 100, 100));
-                DrawText(context, m_text.data() + edges[part], int(edges[part + 1] - edges[part]), &box, DT_SINGLELINE);
+                DrawText(context, piece(edges[part], edges[part + 1]).c_str(), -1, &box, DT_SINGLELINE);
             }
             if (end == m_text.size())
                 break;
@@ -176,6 +178,7 @@ public:
 
 private:
     bool multiLine() const { return m_window.style & ES_MULTILINE; }
+    bool takesAnyScript() const { return m_window.style & kAnyScript; }
     size_t first() const { return std::min(m_edit.caret, m_edit.anchor); }
     size_t last() const { return std::max(m_edit.caret, m_edit.anchor); }
     size_t lineStart(size_t at) const
@@ -185,12 +188,28 @@ private:
     }
     size_t lineEnd(size_t at) const { return std::min(m_text.find("\r\n", at), m_text.size()); }
 
-    // The next place for the caret; a line end counts as one.
+    // The next place for the caret; a line end counts as one, and so do the bytes of a letter.
     size_t step(size_t at, int direction) const
     {
         if (direction < 0)
-            return at < 2 || m_text.compare(at - 2, 2, "\r\n") ? at - (at > 0) : at - 2;
-        return at == m_text.size() ? at : at + (m_text.compare(at, 2, "\r\n") ? 1 : 2);
+            at = at < 2 || m_text.compare(at - 2, 2, "\r\n") ? at - (at > 0) : at - 2;
+        else if (at < m_text.size())
+            at += m_text.compare(at, 2, "\r\n") ? 1 : 2;
+        while (keptAsUtf8(m_text) && at < m_text.size() && (m_text[at] & 0xC0) == 0x80)
+            at += size_t(direction);
+        return at;
+    }
+
+    // A part of the text, as a text of its own and for the rest of the machine
+    std::string piece(size_t from, size_t to) const
+    {
+        const std::string part = m_text.substr(from, to - from);
+        return keptAsUtf8(m_text) ? textInside(part) : part;
+    }
+    std::string outside(size_t from, size_t to) const
+    {
+        const std::string part = m_text.substr(from, to - from);
+        return keptAsUtf8(m_text) ? part : toUtf8(part);
     }
 
     bool isBlank(size_t at) const { return strchr(" \r\n", m_text[at]); }
@@ -213,7 +232,8 @@ private:
 
     int widthOf(size_t from, size_t to) const
     {
-        return LOWORD(GetTabbedTextExtent(m_context, m_text.data() + from, int(to - from), 0, nullptr));
+        const std::string text = piece(from, to);
+        return LOWORD(GetTabbedTextExtent(m_context, text.data(), int(text.size()), 0, nullptr));
     }
 
     // Where the first line begins: a single line stands in the middle, one row higher when it doesn't fit.
@@ -234,8 +254,11 @@ private:
         while (placeOf(start).y + m_lineHeight <= at.y && lineEnd(start) != m_text.size())
             start = lineEnd(start) + 2;
         size_t position = start, end = lineEnd(start);
-        while (position < end && placeOf(position).x + widthOf(position, position + 1) / 2 < at.x)
-            ++position;
+        for (size_t next; position < end; position = next) {
+            next = step(position, 1);
+            if (placeOf(position).x + widthOf(position, next) / 2 >= at.x)
+                break;
+        }
         return position;
     }
 
@@ -254,6 +277,8 @@ private:
     // Puts a text in the place of the selection, as much of it as the field can hold.
     void replace(std::string text)
     {
+        if (keptAsUtf8(m_text))
+            return replaceWithin(toUtf8(text));
         text.resize(std::min(text.size(), kMostCharacters - (m_text.size() - (last() - first()))));
         if (text.ends_with('\r'))
             text.pop_back();
@@ -263,6 +288,28 @@ private:
         size_t start = first();
         m_text.replace(start, last() - start, text);
         select(start + text.size(), start + text.size());
+    }
+
+    // The whole text changes its form when the first letter comes that Windows-1252 hasn't got, or the last one goes.
+    void replaceWithin(const std::string& utf8)
+    {
+        const std::string before = outside(0, first()) + utf8;
+        const std::string text = textInside(before + outside(last(), m_text.size()));
+        if (text.size() > kMostCharacters || (utf8.empty() && first() == last()))
+            return;
+        m_edit.before = now();
+        m_text = text;
+        const size_t caret = (keptAsUtf8(text) ? before : textInside(before)).size();
+        select(caret, caret);
+    }
+
+    void insert(const std::string& utf8)
+    {
+        std::string text;
+        if (fromUtf8(utf8, text) || !takesAnyScript())
+            replace(text);
+        else
+            replaceWithin(utf8);
     }
 
     Edit::State now() const { return {m_text, m_edit.caret, m_edit.anchor}; }
@@ -279,24 +326,17 @@ private:
 
     void copy()
     {
-        std::u16string text;
-        for (size_t i = first(); i < last(); ++i)
-            text += char16_t(unicodeOf(uint8_t(m_text[i])));
-        if (!text.empty())
-            setClipboardText(text);
+        if (first() < last())
+            setClipboardText(utf16FromUtf8(outside(first(), last())));
     }
 
     void paste()
     {
-        std::string text;
-        for (char16_t c : clipboardText()) {
-            int byte = byteOf(c);
-            text += byte < 0 ? '?' : char(byte);
-        }
+        std::string text = utf8FromUtf16(clipboardText());
         if (!multiLine())
             text.resize(std::min(text.find_first_of("\r\n"), text.size()));
         if (!text.empty())
-            replace(text);
+            insert(text);
     }
 
     HWND m_handle;

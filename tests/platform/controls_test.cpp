@@ -100,6 +100,26 @@ TEST_F(Controls, FieldTakesKeysAsUsersExpect)
     EXPECT_TRUE(heard.empty()) << "fields report nothing";
 }
 
+TEST_F(Controls, FieldOfAnyScriptKeepsLettersWhole)
+{
+    const struct {
+        const char *keys, *text;
+    } cases[] = {
+        {"type \"Łódź\"", "Łódź"},
+        {"type \"Łód\"\nkey Home\nkey Delete", "\xF3\x64"}, // Windows-1252 again
+        {"type \"Жж\"\nkey Left\ntype \"é\"", "Жéж"},
+        {"type \"Жж\"\nkey Backspace\nkey Backspace\ntype \"é\"", "\xE9"},
+        {"clipboard \"Жук\"\nkey ctrl+v\nkey shift+Left\nkey ctrl+x\nkey Home\nkey ctrl+v", "кЖу"},
+        {"type \"ЖШ\"\nclick id:1 8 6\ntype \"1\"", "Ж1Ш"},
+    };
+    for (const auto& c : cases) {
+        HWND field = addField(1, "", kAnyScript);
+        play(std::string("click id:1\n") + c.keys);
+        EXPECT_EQ(textOf(field), c.text) << c.keys;
+        DestroyWindow(field);
+    }
+}
+
 TEST_F(Controls, FieldOfSeveralLinesKeepsThemWhole)
 {
     HWND field = addField(1, "", ES_MULTILINE, 60);
