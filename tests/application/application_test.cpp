@@ -172,6 +172,18 @@ TEST_F(Application, OfflineViewsGoWithTheWindow)
     EXPECT_EQ(camera.getLens(), 50);
 }
 
+TEST_F(Application, OkOffersToKeepAMaterialThatOnlyTheEditorHas)
+{
+    addStep("editor", [this] { app.frameManager->showPanel(MaterialPanel); });
+    const std::string edit = "editor\ndrag class:VolmoMaterialPanel>id:14 10 16 60 16 3\nclick text:";
+    const auto run = [&](const std::string& script) {
+        play([this] { app.runWindow("3D Text", true); }, script);
+        return VolmoSceneManager::swatchFileExists(MaterialSwatch, "New Material.");
+    };
+    EXPECT_FALSE(run(edit + "Cancel"));
+    EXPECT_TRUE(run(edit + "OK\nexpect \"*permanently removed*\" text active\nanswer Yes"));
+}
+
 TEST_F(Application, RecordAndPreferencesOutliveTheRun)
 {
     addBall("ball");
