@@ -18,6 +18,14 @@ bool sceneHasName(SceneX* scene, const char* name)
     return scene->nameRegistry()->contains(name);
 }
 
+std::string stemOf(const char* name)
+{
+    char stem[256];
+    std::snprintf(stem, sizeof stem, "%s", name);
+    stripNameSuffix(stem);
+    return stem;
+}
+
 // ---- Typed names
 
 bool askForName(const char* message, char name[256])

@@ -7,6 +7,8 @@
 
 bool sceneHasName(SceneX* scene, const char* name);
 
+std::string stemOf(const char* name); // box.1: box
+
 // Whether a name that the user typed can be used for a new member or swatch. If not, asks for another one, which then
 // replaces it; false: the user gave up. A name in use by a swatch file of that kind counts as taken, too.
 bool checkNewName(char name[256], SwatchKind kind);

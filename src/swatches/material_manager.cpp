@@ -2,6 +2,8 @@
 
 #include "document/app.h"
 #include "document/ui_strings.h"
+#include "document/member_names.h"
+#include "document/member_scene.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
 #include "swatches/style_kinds.h"
@@ -48,13 +50,24 @@ VolmoStyle* VolmoMaterialManager::offerCopyIfPlaced(VolmoStyle* style)
     return style->copyTo(style->scene(), style->name(), CopyWithinScene);
 }
 
+// As a swatch makes it that is dropped onto an object: nobody would miss it.
+static bool isCopyOfSwatch(const StyleList& styles, MaterialX& material)
+{
+    const std::string stem = stemOf(material.name());
+    for (int i = 0; i < styles.count(); i++)
+        if (const VolmoStyle& style = *styles.at(i); style.binRow() >= 0 && stemOf(style.name()) == stem)
+            if (MaterialX* swatch = materialOf(style); swatch && contentOf(*swatch) == contentOf(material))
+                return true;
+    return false;
+}
+
 bool VolmoMaterialManager::keepEditorMaterial(VolmoStyle* style)
 {
     MaterialX* material = materialOf(*style);
     if (!material || style->binRow() >= 0)
         return false;
     material->keep = 0;
-    if (currentScene()->isMemberUsed(material) || !answersYes(241, style->name()))
+    if (currentScene()->isMemberUsed(material) || isCopyOfSwatch(styles, *material) || !answersYes(241, style->name()))
         return false;
     style = styles.place(style, StyleList::NextFreeCell, StyleList::NextFreeCell);
     showSwatch(*style);

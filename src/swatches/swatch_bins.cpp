@@ -324,14 +324,6 @@ static void makeRoomForParts(SceneX& source, SceneX& scene)
                     makeRoom(*own, type);
 }
 
-static std::string stemOf(const char* name)
-{
-    char stem[256];
-    std::snprintf(stem, sizeof stem, "%s", name);
-    stripNameSuffix(stem);
-    return stem;
-}
-
 namespace
 {
 

@@ -78,6 +78,8 @@ TEST(MaterialPanel, KeepsWhatWouldBeMissed)
         {edit + ("\n" + leave), true, true, false},
         {leave, true, true, false},
         {edit + std::string("\nchoose id:2 \"Save Material To Bin\"\n") + leave, false, true, true},
+        {edit + std::string("\nchoose id:2 \"Save Material To Bin\"\nchoose id:2 \"Duplicate Material\"\n") + leave,
+         false, true, true}, // the copy isn't missed
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(c.script);
