@@ -5,6 +5,7 @@
 #include "anim/anim_globals.h"
 #include "anim/anim_track.h"
 #include "document/app.h"
+#include "document/camera_manager.h"
 #include "document/letters.h"
 #include "document/member_names.h"
 #include "document/object_manager.h"
@@ -272,7 +273,11 @@ void VolmoTrackManager::deleteSelectedTracks(Row* row, bool ask)
             scene.addToSelection(object, true);
         getApp()->objectManager->deleteSelection(false); // its step has all tracks
     } else {
-        recordUndoDeleted(scene.members(AnimTrackMember));
+        const CameraOnline online;
+        Members changed;
+        changed.append(scene.cameraAt(0)); // its track moves it as it goes
+        changed.appendArray(scene.members(AnimTrackMember));
+        recordUndoDeleted(changed);
     }
     for (int i = scene.trackCount() - 1; i >= 0; i--)
         if (doomed.indexOf(trackAt(i)->ref()) >= 0)

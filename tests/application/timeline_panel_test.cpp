@@ -2,6 +2,8 @@
 #include "panels/timeline_panel.h"
 
 #include "../tools/typed_text.h"
+#include "document/camera_manager.h"
+#include "document/default_scene.h"
 #include "document/prefs.h"
 #include "document/undo.h"
 #include "member_text.h"
@@ -282,6 +284,23 @@ TEST_F(TimelinePanelTest, PosesAreAddedAtAnyFrame)
 }
 
 // ---- Undo
+
+TEST_F(TimelinePanelTest, ADeletedCameraTrackLeavesTheSameViewAgain)
+{
+    makeTrack("Camera Track", "P0-0 T1-99 P100-100", AnimTrack::CameraTrack);
+    showTimelineFrame(100);
+    app->cameraManager->applyViewPreset(TopView, true);
+    tracks.checkEditAtPose(true, false, false, nullptr, nullptr, true);
+    select(0);
+    const CameraX& camera = *scene().cameraAt(0);
+    tracks.deleteSelectedTracks(nullptr, false);
+    const Vec3 left = camera.getEye();
+    app->sceneManager->undo();
+    showTimelineFrame(100);
+    EXPECT_GT(length(camera.getEye() - left), 1);
+    app->sceneManager->redo();
+    EXPECT_LT(length(camera.getEye() - left), 1e-6);
+}
 
 TEST_F(TimelinePanelTest, EachActionIsOneStep)
 {
