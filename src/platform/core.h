@@ -158,11 +158,8 @@ void uncover(Window& parent, const Region& area, size_t firstBelow);
 // A part of the screen as the layer knows it: nothing but our windows.
 std::unique_ptr<Surface> screenImage(const RECT& area);
 
-// The style of a field that takes letters of any script. With such letters its text is UTF-8, as textInside() makes it.
-constexpr DWORD kAnyScript = 0x8000;
-
 // The layer's own classes, with their procedures. window.cpp enters them in its table:
-LRESULT editProcedure(HWND, UINT, WPARAM, LPARAM);   // "EDIT", perhaps with the style kAnyScript
+LRESULT editProcedure(HWND, UINT, WPARAM, LPARAM);   // "EDIT"
 LRESULT tipProcedure(HWND, UINT, WPARAM, LPARAM);    // "tooltips_class32"
 LRESULT menuProcedure(HWND, UINT, WPARAM, LPARAM);   // "#menu": a popup menu, made with the style WS_POPUP
 LRESULT formProcedure(HWND, UINT, WPARAM, LPARAM);   // "#form": a box, template dialog or chooser

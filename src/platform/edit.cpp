@@ -84,7 +84,7 @@ public:
         case VK_RETURN:
             return multiLine() ? replace("\r\n") : void();
         }
-        if (code < ' ' || (code > 255 && !takesAnyScript()) || GetKeyState(VK_CONTROL))
+        if (code < ' ' || GetKeyState(VK_CONTROL))
             return;
         bool continues = m_edit.typing;
         std::optional<Edit::State> before = m_edit.before;
@@ -178,7 +178,6 @@ public:
 
 private:
     bool multiLine() const { return m_window.style & ES_MULTILINE; }
-    bool takesAnyScript() const { return m_window.style & kAnyScript; }
     size_t first() const { return std::min(m_edit.caret, m_edit.anchor); }
     size_t last() const { return std::max(m_edit.caret, m_edit.anchor); }
     size_t lineStart(size_t at) const
@@ -306,7 +305,7 @@ private:
     void insert(const std::string& utf8)
     {
         std::string text;
-        if (fromUtf8(utf8, text) || !takesAnyScript())
+        if (fromUtf8(utf8, text))
             replace(text);
         else
             replaceWithin(utf8);

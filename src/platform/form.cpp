@@ -390,7 +390,7 @@ void Form::addAnswers(int right, int top, const std::string& ok, const std::stri
 
 HWND Form::addField(int id, const std::string& text, const RECT& place)
 {
-    HWND field = add("EDIT", id, text, place, ES_AUTOHSCROLL | kAnyScript, true);
+    HWND field = add("EDIT", id, text, place, ES_AUTOHSCROLL, true);
     SetWindowLongPtr(field, GWLP_WNDPROC, reinterpret_cast<LONG_PTR>(fieldProcedure));
     return field;
 }

@@ -100,7 +100,7 @@ TEST_F(Controls, FieldTakesKeysAsUsersExpect)
     EXPECT_TRUE(heard.empty()) << "fields report nothing";
 }
 
-TEST_F(Controls, FieldOfAnyScriptKeepsLettersWhole)
+TEST_F(Controls, FieldTakesLettersOfAnyScript)
 {
     const struct {
         const char *keys, *text;
@@ -113,7 +113,7 @@ TEST_F(Controls, FieldOfAnyScriptKeepsLettersWhole)
         {"type \"ЖШ\"\nclick id:1 8 6\ntype \"1\"", "Ж1Ш"},
     };
     for (const auto& c : cases) {
-        HWND field = addField(1, "", kAnyScript);
+        HWND field = addField(1, "");
         play(std::string("click id:1\n") + c.keys);
         EXPECT_EQ(textOf(field), c.text) << c.keys;
         DestroyWindow(field);
