@@ -11,7 +11,6 @@
 #include "document/member_names.h"
 #include "swatches/object_style_manager.h"
 #include "document/panel_calls.h"
-#include "document/picking.h"
 #include "document/scene_manager.h"
 #include "document/undo.h"
 #include "modeling/extruded_object.h"

@@ -15,7 +15,6 @@
 #include <cstdio>
 
 static constexpr int mostRecentProjects = 10;
-static constexpr int presetFolderText = 335; // the name of the folder of all animation presets
 
 VolmoPrefs::VolmoPrefs()
 {
@@ -97,40 +96,4 @@ void VolmoPrefs::rebuildUserEdgeStyles()
     for (int i = scene.profileCount() - 1; i >= 0; i--) // an empty layer is no bevel
         if (Profile* profile = scene.profileAt(i); !profile->inputOutline()->contours.count())
             scene.deleteMember(profile);
-}
-
-// ---- Animation presets
-
-// Made when it is missing, like the one around it
-static FilePath presetFolder(const char* kind)
-{
-    FilePath folder;
-    userDocumentsPath(folder, productFolder, nullptr, true);
-    for (const char* name : {uiString(presetFolderText), kind}) {
-        folder.createSubfolder(name);
-        folder.append(name);
-    }
-    return folder;
-}
-
-void userPresetPath(const char* kindFolder, const char* fileName, FilePath& out)
-{
-    char name[256];
-    std::snprintf(name, sizeof name, "%s", fileName);
-    out = FilePath();
-    if (!plainFileName(name) || name[0] == '.') // such files are hidden
-        return;
-    out = presetFolder(kindFolder);
-    out.append(name);
-}
-
-void listUserPresets(const char* kindFolder, Array<String>& names)
-{
-    const FilePath folder = presetFolder(kindFolder);
-    Array<String> found;
-    listFolder(folder, found);
-    names.clear();
-    for (const String& name : found)
-        if (name[0] != '.')
-            names.append(name);
 }

@@ -61,8 +61,3 @@ public:
 private:
     Array<FilePath> m_recentProjects;
 };
-
-// The user's animation presets, in one folder a kind. A name that doesn't stand for one file in it gives an empty path.
-void userPresetPath(const char* kindFolder, const char* fileName, FilePath& out);
-// Replaces the list by the names of the files; without a track manager it stays.
-void listUserPresets(const char* kindFolder, Array<String>& names);

@@ -13,6 +13,8 @@
 #include <string>
 #include <unordered_set>
 
+// ---- Places
+
 Vec3 membersCenter(const Array<SceneMember*>& members, Box3* box)
 {
     Box3 bounds;
@@ -25,6 +27,34 @@ Vec3 membersCenter(const Array<SceneMember*>& members, Box3* box)
     if (box)
         *box = bounds;
     return bounds.centre();
+}
+
+Vec3 worldPivot(DAGNode& node)
+{
+    return node.transform().origin() * node.worldMatrix();
+}
+
+void movePivotTo(DAGNode& node, const Vec3& p)
+{
+    Matrix4 toParent;
+    invertMatrix(toParent, node.parent()->worldMatrix());
+    const Vec3 way = p * toParent - worldPivot(node) * toParent;
+    node.transform().setTranslation(node.transform().translation() + way);
+}
+
+void centreMembersAtOrigin(const Array<DAGNode*>& nodes, bool keepZ)
+{
+    Array<SceneMember*> members;
+    for (DAGNode* node : nodes)
+        members.append(node);
+    const Vec3 centre = membersCenter(members);
+    for (DAGNode* node : nodes)
+        movePivotTo(*node, worldPivot(*node) - Vec3(centre.x, centre.y, keepZ ? 0 : centre.z));
+}
+
+bool centreGroupPivot(Group* group, bool flatZ)
+{
+    return group && !group->centerOnChildren(flatZ);
 }
 
 // ---- Names

@@ -1,4 +1,4 @@
-// What works on several members at once and belongs to no scene alone. (The rest is in SceneX.)
+// What works on members and belongs to no scene alone: their places and names. (The rest is in SceneX.)
 #pragma once
 
 #include "core/array.h"
@@ -7,11 +7,17 @@
 
 #include <string>
 
+class DAGNode;
+class Group;
 class SceneMember;
-class SceneX;
 
 // The middle of the members' preview bounds; the origin for none. White space in 3D text doesn't count.
 Vec3 membersCenter(const Array<SceneMember*>& members, Box3* box = nullptr);
+
+Vec3 worldPivot(DAGNode& node);
+void movePivotTo(DAGNode& node, const Vec3& p);                       // the node moves along
+void centreMembersAtOrigin(const Array<DAGNode*>& nodes, bool keepZ); // together
+bool centreGroupPivot(Group* group, bool flatZ);                      // only the pivot moves; false without children
 
 // The name when it is free in both scenes, else a numbered one: box becomes box.1.
 std::string freeName(const SceneX& scene, const std::string& wanted, const SceneX* other = nullptr);

@@ -3,7 +3,7 @@
 #include "document/app.h"
 #include "document/ui_strings.h"
 #include "document/member_names.h"
-#include "document/member_scene.h"
+#include "swatches/member_scene.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
 #include "swatches/style_kinds.h"

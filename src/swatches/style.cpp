@@ -5,7 +5,7 @@
 #include "document/default_scene.h"
 #include "document/member_copy.h"
 #include "document/member_names.h"
-#include "document/member_scene.h"
+#include "swatches/member_scene.h"
 #include "document/scene_merge.h"
 #include "document/undo.h"
 #include "render/scene_renderer.h"

@@ -12,7 +12,7 @@
 #include "document/default_scene.h"
 #include "document/frame_manager.h"
 #include "document/member_names.h"
-#include "document/member_scene.h"
+#include "swatches/member_scene.h"
 #include "document/panel_calls.h"
 #include "document/scene_merge.h"
 #include "swatches/style_kinds.h"

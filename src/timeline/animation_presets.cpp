@@ -28,6 +28,7 @@
 #include <tuple>
 
 static constexpr int incompatibleText = 265;
+static constexpr int folderText = 335; // the name of the folder of all presets
 
 static int refuse(const std::string& message)
 {
@@ -42,6 +43,40 @@ static int ask(const char* question, const char* first, const char* second, cons
 }
 
 // ---- Files
+
+// Made when it is missing, like the one around it
+static FilePath presetFolder(const char* kind)
+{
+    FilePath folder;
+    userDocumentsPath(folder, productFolder, nullptr, true);
+    for (const char* name : {uiString(folderText), kind}) {
+        folder.createSubfolder(name);
+        folder.append(name);
+    }
+    return folder;
+}
+
+void userPresetPath(const char* kindFolder, const char* fileName, FilePath& out)
+{
+    char name[256];
+    std::snprintf(name, sizeof name, "%s", fileName);
+    out = FilePath();
+    if (!plainFileName(name) || name[0] == '.') // such files are hidden
+        return;
+    out = presetFolder(kindFolder);
+    out.append(name);
+}
+
+void listUserPresets(const char* kindFolder, Array<String>& names)
+{
+    const FilePath folder = presetFolder(kindFolder);
+    Array<String> found;
+    listFolder(folder, found);
+    names.clear();
+    for (const String& name : found)
+        if (name[0] != '.')
+            names.append(name);
+}
 
 template <class Write>
 static int savePreset(const char* folder, const char* name, Write write)

@@ -19,6 +19,7 @@
 
 class AnimTrack;
 class AnimTrackSegment;
+class FilePath;
 class Object;
 class SceneMember;
 class Transform;
@@ -200,3 +201,7 @@ private:
 };
 
 VolmoTrackManager& tracks(); // of this run
+
+// The files of presets, in one folder a kind. A name that doesn't stand for one file in it gives an empty path.
+void userPresetPath(const char* kindFolder, const char* fileName, FilePath& out);
+void listUserPresets(const char* kindFolder, Array<String>& names); // which replace those that the list has

@@ -4,7 +4,7 @@
 #include "core/feedback.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
-#include "document/picking.h"
+#include "views/picking.h"
 #include "document/scene_manager.h"
 #include "timeline/track_manager.h"
 #include "render/scene_renderer.h"

@@ -13,7 +13,7 @@
 #include "document/object_manager.h"
 #include "swatches/object_style_manager.h"
 #include "document/panel_calls.h"
-#include "document/picking.h"
+#include "views/picking.h"
 #include "document/scene_manager.h"
 #include "swatches/style_kinds.h"
 #include "document/undo.h"

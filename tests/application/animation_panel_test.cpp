@@ -3,7 +3,7 @@
 
 #include "anim/anim_pose.h"
 #include "anim/anim_transition.h"
-#include "document/prefs.h"
+#include "timeline/track_manager.h"
 #include "document/object_manager.h"
 #include "panel_undo.h"
 #include "panels/timeline_commands.h"

@@ -8,7 +8,7 @@
 #include "core/file_stream.h"
 #include "swatches/material_manager.h"
 #include "document/member_copy.h"
-#include "document/member_scene.h"
+#include "swatches/member_scene.h"
 #include "swatches/object_style_manager.h"
 #include "swatches/preset_library.h"
 #include "document/undo.h"

@@ -5,7 +5,7 @@
 
 #include "core/replacing_file.h"
 #include "document/default_scene.h"
-#include "document/member_scene.h"
+#include "swatches/member_scene.h"
 #include "document/scene_merge.h"
 #include "swatches/style_library.h"
 #include "modeling/extrusion_style.h"
@@ -370,9 +370,9 @@ TEST_F(Swatches, ComeFromOlderProjects)
                "end SceneX\nend VolmoObjectStyle\n";
     TextFiles::write(application.folder / "old.qvp", project.insert(end, presets));
 
-    play(
-        [&] { scenes.loadScene(application.path("old.qvp").c_str(), true, true, false, true); },
-        "expect \"New swatches have been found and added:*Materials (2)*Object Styles (1)*Lighting Styles (1)*\" text active\nanswer OK");
+    play([&] { scenes.loadScene(application.path("old.qvp").c_str(), true, true, false, true); },
+         "expect \"New swatches have been found and added:*Materials (2)*Object Styles (1)*Lighting Styles (1)*\" "
+         "text active\nanswer OK");
     auto after = files();
     for (const auto& [name, text] : before)
         EXPECT_TRUE(name.ends_with(".idx") || after[name] == text) << name;

@@ -7,7 +7,7 @@
 #include "swatches/material_manager.h"
 #include "document/object_manager.h"
 #include "swatches/object_style_manager.h"
-#include "document/picking.h"
+#include "views/picking.h"
 #include "swatches/preset_library.h"
 #include "views/swatch_drops.h"
 #include "document/undo.h"

@@ -1,8 +1,8 @@
 // The bins of swatches in the set-up window, used with mouse and keys.
 #include "../tools/typed_text.h"
 #include "document/member_names.h"
-#include "document/member_scene.h"
-#include "document/picking.h"
+#include "swatches/member_scene.h"
+#include "views/picking.h"
 #include "panels/profile_panel.h"
 #include "swatches/lighting_style_manager.h"
 #include "swatches/material_manager.h"

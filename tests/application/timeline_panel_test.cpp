@@ -5,6 +5,7 @@
 #include "document/camera_manager.h"
 #include "document/default_scene.h"
 #include "document/prefs.h"
+#include "timeline/track_manager.h"
 #include "document/undo.h"
 #include "member_text.h"
 #include "panels/animation_layout.h"

@@ -5,7 +5,7 @@
 #include "timeline_rows.h"
 
 #include "anim/anim_transition.h"
-#include "document/prefs.h"
+#include "timeline/track_manager.h"
 #include "document/undo.h"
 #include "ui/loops.h"
 

@@ -6,7 +6,7 @@
 #include "anim/anim_pose.h"
 #include "anim/anim_track.h"
 #include "core/table_stream.h"
-#include "document/picking.h"
+#include "views/picking.h"
 #include "modeling/preset_tables.h"
 #include "platform/core.h"
 #include "platform/own.h"

@@ -1,15 +1,11 @@
-// What lies under a pixel of a view, and moving nodes to given places.
+// What lies under a pixel of a view.
 #pragma once
 
 #include "core/array.h"
-#include "core/vectors.h"
 #include "scene/globals.h"
 
 class Camera;
-class DAGNode;
-class Group;
 class Object;
-class SceneMember;
 struct Segment3;
 
 struct PickedElement {
@@ -23,8 +19,3 @@ PickedElement pickAtPixel(Camera* camera, int width, int height, double x, doubl
                           const Array<Object*>* objects = nullptr);
 int pickMaterialSlotAtPixel(Camera* camera, int width, int height, double x, double y, Object*& object); // -1: none
 PickedElement pickAlongRay(SceneX* scene, const Segment3& ray, bool flat, const Array<Object*>* objects = nullptr);
-
-Vec3 worldPivot(DAGNode& node);
-void movePivotTo(DAGNode& node, const Vec3& p);                       // the node moves along
-void centreMembersAtOrigin(const Array<DAGNode*>& nodes, bool keepZ); // together
-bool centreGroupPivot(Group* group, bool flatZ);                      // only the pivot moves; false without children

@@ -1,4 +1,4 @@
-#include "document/member_scene.h"
+#include "swatches/member_scene.h"
 
 #include "core/command_io.h"
 #include "document/member_copy.h"

@@ -1,16 +1,13 @@
-#include "document/picking.h"
+#include "views/picking.h"
 
 #include "document/scene_manager.h"
 #include "render/render_host.h"
 #include "render/scene_renderer.h"
 #include "scene/object.h"
 #include "scene/scene.h"
-#include "scene/scene_operations.h"
 
 #include <algorithm>
 #include <cmath>
-
-// ---- Picking
 
 static bool isShown(Object& object)
 {
@@ -61,34 +58,4 @@ int pickMaterialSlotAtPixel(Camera* camera, int width, int height, double x, dou
     const PickedElement picked = pickAtPixel(camera, width, height, x, y, false, false);
     object = picked.object;
     return object ? object->elementMaterialIndex(picked.element, true, PreviewQuality) : -1;
-}
-
-// ---- Placement
-
-Vec3 worldPivot(DAGNode& node)
-{
-    return node.transform().origin() * node.worldMatrix();
-}
-
-void movePivotTo(DAGNode& node, const Vec3& p)
-{
-    Matrix4 toParent;
-    invertMatrix(toParent, node.parent()->worldMatrix());
-    const Vec3 way = p * toParent - worldPivot(node) * toParent;
-    node.transform().setTranslation(node.transform().translation() + way);
-}
-
-void centreMembersAtOrigin(const Array<DAGNode*>& nodes, bool keepZ)
-{
-    Array<SceneMember*> members;
-    for (DAGNode* node : nodes)
-        members.append(node);
-    const Vec3 centre = membersCenter(members);
-    for (DAGNode* node : nodes)
-        movePivotTo(*node, worldPivot(*node) - Vec3(centre.x, centre.y, keepZ ? 0 : centre.z));
-}
-
-bool centreGroupPivot(Group* group, bool flatZ)
-{
-    return group && !group->centerOnChildren(flatZ);
 }
