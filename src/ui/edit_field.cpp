@@ -196,8 +196,13 @@ void qvEditField::enable()
 
 bool qvEditField::handleCharacter(int& character, bool keypad)
 {
-    if (GetKeyState(VK_CONTROL) < 0) // copy, cut, paste, undo
-        return true;
+    if (GetKeyState(VK_CONTROL) < 0) { // copy, cut, paste, undo
+        const bool isUndo = character == 'Z' - '@' || character == 'Y' - '@';
+        if (!isUndo || text() != m_savedText)
+            return true;
+        SendMessage(topLevel()->handle(), WM_CHAR, WPARAM(character), 0); // nothing was typed here
+        return false;
+    }
     const WindowWatch watch(*this);
     switch (character) {
     case VK_ESCAPE:

@@ -146,6 +146,11 @@ TEST(EditField, LeavesKeysToTheDialogAfterwards)
     play("click id:1\ntype \"3 4\"");
     EXPECT_STREQ(field.savedText(), "3");
     EXPECT_EQ(dialog.keys, "122 27 32 52 ");
+    dialog.keys.clear();
+    play("click id:1\ntype \"5\"\nkey ctrl+z"); // undoes what was typed
+    EXPECT_EQ(dialog.keys, "");
+    play("key ctrl+z\nkey ctrl+y"); // and these what was done before
+    EXPECT_EQ(dialog.keys, "122 121 ");
 }
 
 TEST(EditField, MayBeDeletedByWhatItSends)
