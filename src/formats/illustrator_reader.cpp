@@ -275,7 +275,7 @@ static std::string layerName(std::string_view line)
     if (line.size() < before + behind)
         return {};
     const std::string_view text = line.substr(before, line.size() - before - behind);
-    std::string name, converted;
+    std::string name;
     for (size_t i = 0; i < text.size(); i++) {
         char c = text[i];
         if (c == '\\' && i + 1 < text.size()) {
@@ -286,7 +286,7 @@ static std::string layerName(std::string_view line)
         }
         name += c == '"' ? '\'' : c;
     }
-    return plat::fromUtf8(name, converted) ? converted : name;
+    return plat::textInside(name);
 }
 
 void AIParser::nameLayer(std::string_view line)

@@ -142,9 +142,7 @@ static PackedObjDB withConvexFaces(PackedObjDB&& mesh)
 
 std::string memberName(std::string_view name)
 {
-    std::string out;
-    if (!plat::fromUtf8(name, out))
-        out = name;
+    std::string out = plat::textInside(std::string(name));
     out.resize(std::min<size_t>(out.find('\0'), std::min<size_t>(out.size(), 255)));
     SceneMember::sanitizeName(out.data());
     return out;

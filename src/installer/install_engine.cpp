@@ -66,8 +66,7 @@ std::string displayPath(const std::string& path)
     std::string rest = path.starts_with("Z:\\") ? path.substr(2) : path, shown; // in UTF-8
     for (bool isFirst = false; !isFirst;) {                                     // from the last part on
         const size_t slash = rest.rfind('\\');
-        std::string part = rest.substr(slash + 1); // all when there is no slash
-        part = plat::keptAsUtf8(part) ? part : plat::toUtf8(part);
+        std::string part = plat::textOutside(rest.substr(slash + 1)); // all when there is no slash
         if (!canBeShown(part))
             part = "...";
         if (lengthOf(shown) + 1 + lengthOf(part) > longest) {

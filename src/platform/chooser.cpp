@@ -160,9 +160,7 @@ public:
 
     bool set(const std::string& name, const std::string& value) override
     {
-        std::string inside;
-        if (!fromUtf8(value, inside))
-            inside = value;
+        const std::string inside = textInside(value);
         if (name == "file" && m_chooser) {
             setText(kName, inside);
             changed(kName);

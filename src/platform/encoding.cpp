@@ -82,6 +82,11 @@ std::string textInside(const std::string& outside)
     return fromUtf8(outside, inside) ? inside : outside;
 }
 
+std::string textOutside(const std::string& inside)
+{
+    return keptAsUtf8(inside) ? inside : toUtf8(inside);
+}
+
 bool keptAsUtf8(std::string_view inside)
 {
     bool beyond = false;

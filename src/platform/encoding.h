@@ -21,9 +21,9 @@ std::string toUtf8(std::string_view text);
 // False when a character has no byte, or the text is no UTF-8; such places hold "?" then.
 bool fromUtf8(std::string_view utf8, std::string& out);
 
-// A text with a name that Windows-1252 cannot hold stays UTF-8 inside the system, byte for byte. It is drawn as what it
-// is.
+// Names may be in any script: a text that Windows-1252 cannot hold stays UTF-8 inside, too.
 std::string textInside(const std::string& outside);
+std::string textOutside(const std::string& inside);
 bool keptAsUtf8(std::string_view inside);
 
 // What is no valid text becomes the mark U+FFFD.

@@ -515,7 +515,7 @@ void Form::pressed(HWND handle)
         return;
     int id = int(intptr_t(window->menuOrId));
     if (isPush(*window)) {
-        m_answer = toUtf8(window->text);
+        m_answer = textOutside(window->text);
         return command(id, handle);
     }
     bool on = kindOf(*window) == RadioButton || !checked(id);
@@ -560,10 +560,10 @@ std::vector<std::string> Form::texts() const
 {
     std::vector<std::string> all;
     if (const Window* form = windowOf(m_window))
-        all.push_back(toUtf8(form->text));
+        all.push_back(textOutside(form->text));
     for (const Window* window : controls())
         if (!window->text.empty())
-            all.push_back(toUtf8(window->text));
+            all.push_back(textOutside(window->text));
     return all;
 }
 
@@ -580,9 +580,7 @@ bool Form::set(const std::string& name, const std::string& value)
         if (std::to_string(id) != name || !window->enabled())
             continue;
         if (isField(*window)) {
-            std::string text;
-            fromUtf8(value, text);
-            setText(id, text);
+            setText(id, textInside(value));
             changed(id);
             return true;
         }
@@ -605,7 +603,7 @@ bool Form::press(const std::string& button)
     }
     HWND found = button == "ok" ? defaultButton() : nullptr;
     for (const Window* window : controls())
-        if (!found && isPush(*window) && window->enabled() && sameLabel(toUtf8(window->text), button))
+        if (!found && isPush(*window) && window->enabled() && sameLabel(textOutside(window->text), button))
             found = window->handle;
     if (found)
         pressed(found);

@@ -475,7 +475,7 @@ private:
     // What an item shows, without its mark. An owner may draw what it never gave as a text.
     std::string label(const Item& item) const
     {
-        std::string text = toUtf8(item.text);
+        std::string text = textOutside(item.text);
         if (text.empty() && item.flags & MF_OWNERDRAW) {
             BITMAPINFO info{};
             info.bmiHeader = {40, 600, 40, 1, 32, BI_RGB, 0, 0, 0, 0, 0};

@@ -41,16 +41,10 @@ bool exists(const std::string& path)
     return !lstat(path.c_str(), &unused);
 }
 
-// What a part of a path is called outside when it has to be made.
-std::string nameOutside(const std::string& part)
-{
-    return plat::keptAsUtf8(part) ? part : plat::toUtf8(part);
-}
-
 // What it is called in a folder: by its exact name, else by one that differs in case, else as written.
 std::string findName(const std::string& folder, const std::string& part)
 {
-    std::string written = nameOutside(part);
+    std::string written = plat::textOutside(part);
     for (const std::string& name : {written, written == part ? plat::toUtf8(part) : part}) // read the other way, too
         if (exists(folder + "/" + name))
             return name;
@@ -148,7 +142,8 @@ std::string resolve(const char* text, bool lastAsWritten)
     }
     addParts(parts, path);
     for (size_t i = 0; i < parts.size(); i++)
-        found += "/" + (lastAsWritten && i + 1 == parts.size() ? nameOutside(parts[i]) : findName(found, parts[i]));
+        found +=
+            "/" + (lastAsWritten && i + 1 == parts.size() ? plat::textOutside(parts[i]) : findName(found, parts[i]));
     return found.empty() ? "/" : found;
 }
 

@@ -22,7 +22,7 @@ static std::string windowText(const Window& w)
 {
     char text[1024];
     GetWindowText(w.handle, text, sizeof text);
-    return toUtf8(text);
+    return textOutside(text);
 }
 
 POINT Target::toScreen(POINT client) const

@@ -112,7 +112,7 @@ void showOnOutlet(Window& w)
     look.resizable = w.style & WS_THICKFRAME;
     look.topmost = isTopmost(w);
     look.closable = !(w.cls->style & CS_NOCLOSE);
-    look.title = toUtf8(w.text);
+    look.title = textOutside(w.text);
     look.owner = OutletWindow(w.owner);
     look.icon = iconPicture(w.cls->icon);
     outlet().place(id, look);

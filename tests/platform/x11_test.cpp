@@ -368,18 +368,36 @@ int changeProgramsWhileBusy()
     return failures;
 }
 
-int readCloseHint()
+// What the window manager is told about the window; numbers as long.
+std::string propertyOfWindow(const char* name, const char* typeName)
 {
-    openBusy();
     x::Window window;
     int format;
     unsigned long count, left;
     unsigned char* data = nullptr;
     x::XGetInputFocus(user, &window, &format);
-    const x::Atom name = x::XInternAtom(user, "_MOTIF_WM_HINTS", 0);
     x::Atom type;
-    x::XGetWindowProperty(user, window, name, 0, 5, 0, name, &type, &format, &count, &left, &data);
-    return count == 5 ? int(reinterpret_cast<long*>(data)[1]) : -1; // what the window manager may offer
+    x::XGetWindowProperty(user, window, x::XInternAtom(user, name, 0), 0, 100, 0, x::XInternAtom(user, typeName, 0),
+                          &type, &format, &count, &left, &data);
+    return {reinterpret_cast<char*>(data), count * (format == 32 ? sizeof(long) : 1)};
+}
+
+int readCloseHint()
+{
+    openBusy();
+    const std::string hints = propertyOfWindow("_MOTIF_WM_HINTS", "_MOTIF_WM_HINTS");
+    return hints.size() == 5 * sizeof(long) ? int(reinterpret_cast<const long*>(hints.data())[1]) : -1;
+}
+
+int readTitles()
+{
+    openBusy();
+    for (const auto& [title, shown] : {std::pair("Vid\xE9os", "Vidéos"), {"Титры", "Титры"}}) {
+        SetWindowText(busy.window, title);
+        settle();
+        expectSame(propertyOfWindow("_NET_WM_NAME", "UTF8_STRING"), shown, "the title");
+    }
+    return failures;
 }
 
 // The right half of the display becomes a monitor of its own, and the primary one.
@@ -476,6 +494,12 @@ TEST(X11, OnlyWindowsThatCloseOfferIt)
 {
     const VirtualDisplay display;
     EXPECT_EQ(inProcess("x11", readCloseHint), 2 | 4 | 8 | 16);
+}
+
+TEST(X11, TitlesAreInAnyScript)
+{
+    const VirtualDisplay display;
+    EXPECT_EQ(inProcess("x11", readTitles), 0);
 }
 
 TEST(X11, LeavingTheWindowUnlightsTheHoveredControl)
