@@ -26,8 +26,11 @@ static std::string writeScene(const std::string& scene, const fs::path& path)
 static fs::path rescue(const std::string& scene, const std::string& name, const std::vector<fs::path>& folders)
 {
     for (const fs::path& folder : folders)
-        if (const fs::path path = freeName(folder, name, ".qvscene"); writeScene(scene, path).empty())
-            return path;
+        try {
+            if (const fs::path path = freeName(folder, name, ".qvscene"); writeScene(scene, path).empty())
+                return path;
+        } catch (const fs::filesystem_error&) { // it can't even be looked into
+        }
     return {};
 }
 
@@ -73,10 +76,10 @@ std::string ScenePlace::write(const std::string& scene)
 {
     fs::path aside;
     if (holdsAnother()) {
-        aside = m_file.string() + "~";
-        for (int n = 2; fs::exists(aside); n++)
-            aside = m_file.string() + "~" + std::to_string(n);
         std::error_code error;
+        aside = m_file.string() + "~";
+        for (int n = 2; fs::exists(aside, error); n++)
+            aside = m_file.string() + "~" + std::to_string(n);
         fs::rename(m_file, aside, error);
         if (error)
             return m_file.string() + ": " + error.message();

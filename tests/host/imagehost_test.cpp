@@ -249,6 +249,15 @@ TEST_F(ImageHost, TheSceneStaysWithThePicture)
     EXPECT_EQ(read("results/blocked.pam.qvscene"), "+") << read("said");
     EXPECT_TRUE(fs::exists("results/out.pam"));
 
+    // The picture comes also when the scene has room nowhere, and the home can't be looked into.
+    write("large", std::string(9000, ' '));
+    fs::create_symlink("loop", "loop");
+    const char* command = "trap '' XFSZ; ulimit -f 8; HOME=loop " IMAGEHOST " --plugin " STAND_IN_PLUGIN
+                          " --script script --record large in.pam results/small.pam >said 2>&1";
+    EXPECT_EQ(WEXITSTATUS(system(command)), WrongUse);
+    EXPECT_NE(read("said").find("no room for the scene anywhere"), std::string::npos) << read("said");
+    EXPECT_TRUE(fs::exists("results/small.pam"));
+
     // Cancel keeps the scene, and makes no picture.
     fs::remove("out.pam");
     EXPECT_EQ(run("--script script in.pam out.pam", "cancel"), Cancelled);
