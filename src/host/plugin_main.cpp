@@ -190,7 +190,6 @@ void FilterCall::run()
             app.mayWriteRecord &= !m_state->hadScene; // else it would be written anew, and not quite the same
             throw HostError{UserCancelled};
         }
-        pumpPendingMessages();                        // so that the window leaves the screen
         if (!std::exchange(app.mayWriteRecord, true)) // the stored scene couldn't be read whole
             rescueStoredScene(m_record);
     }
