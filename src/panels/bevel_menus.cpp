@@ -3,12 +3,14 @@
 #include "document/app.h"
 #include "document/prefs.h"
 #include "document/object_manager.h"
+#include "document/undo.h"
 #include "swatches/preset_library.h"
 #include "modeling/outline_profiles.h"
 #include "scene/scene.h"
 #include "ui/menu.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 #include <iterator>
 
@@ -90,13 +92,35 @@ static std::string nameOfOwn(int i)
     return std::string(fileName) + ":" + drawn.layerName().cStr();
 }
 
+static bool isSameOutline(const InputProfile2& a, const InputProfile2& b)
+{
+    const auto samePoint = [](const CurvePoint& p, const CurvePoint& q) {
+        return std::hypot(p.x - q.x, p.y - q.y) < 1e-4; // as far as files keep it
+    };
+    const auto sameCurve = [&](const Curve2& c, const Curve2& d) {
+        return std::ranges::equal(c.points, d.points, samePoint);
+    };
+    return std::ranges::equal(a.contours, b.contours, [&](const CompositeCurve2& c, const CompositeCurve2& d) {
+        return std::ranges::equal(c.curves, d.curves, sameCurve);
+    });
+}
+
 void updateCustomBevels(SceneX& scene)
 {
-    for (int i = 0; i < ownBevelCount(); i++)
-        if (auto* profile = scene.findProfile<ProfileI>(nameOfOwn(i).c_str())) {
-            profile->copyFrom(*ownBevels()->profileAt<ProfileI>(i));
-            profile->normalizeBevel();
-        }
+    Array<SceneMember*> outdated;
+    Array<ProfileI*> drawn;
+    for (int i = 0; i < ownBevelCount(); i++) {
+        auto* own = ownBevels()->profileAt<ProfileI>(i);
+        own->normalizeBevel();
+        auto* profile = scene.findProfile<ProfileI>(nameOfOwn(i).c_str());
+        if (!profile || isSameOutline(*profile->inputOutline(), *own->inputOutline()))
+            continue;
+        outdated.append(profile);
+        drawn.append(own);
+    }
+    recordUndoChange(outdated, true);
+    for (int i = 0; i < outdated.count(); i++)
+        static_cast<ProfileI*>(outdated[i])->copyFrom(*drawn[i]);
 }
 
 // ---- Menus

@@ -130,8 +130,11 @@ TEST_F(VectorObjects, TheUsersEdgesAreBevels)
     prefs.rebuildUserEdgeStyles();
     VolmoObjectPanel({0, 0, 325, 500}, &window).refresh(0);
     EXPECT_EQ(bevel->inputOutline()->contours[0].curves[0].pointCount(), 3) << "only the user asks for a new outline";
-    panel.sendCommand(OutsideBevel, ReloadCustomEdges);
+    for (int i = 0; i < 2; i++) // the second time nothing changes, and no step is recorded
+        panel.sendCommand(OutsideBevel, ReloadCustomEdges);
     EXPECT_EQ(bevel->inputOutline()->contours[0].curves[0].pointCount(), 4);
+    undoLastStep(&scene);
+    EXPECT_EQ(bevel->inputOutline()->contours[0].curves[0].pointCount(), 3);
 }
 
 TEST_F(VectorObjects, LayersReloadedAndReplacedInPlace)
