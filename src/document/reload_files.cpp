@@ -12,6 +12,7 @@
 #include "scene/scene.h"
 
 #include <cstring>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -42,20 +43,27 @@ struct ModelSource {
     }
 };
 
-}
+// Files that aren't there any more. Each is asked for once, however many objects come from it.
+struct MovedFiles {
+    std::map<std::string, std::string> places; // by the old one; empty when the user has none
 
-// Asks for a file that isn't there any more. False: the user has none.
-static bool findFile(std::string& path, const char* prompt, int type)
-{
-    if (!AFile(path.c_str()).openRead())
-        return true;
-    char name[256];
-    FilePath(path.c_str()).getFileName(name, sizeof name - 1);
-    qvFileSpec file;
-    if (!file.chooseOpen(1, &type, (prompt + std::string(name)).c_str()))
-        return false;
-    path = file.path();
-    return true;
+    bool find(std::string& path, const char* prompt, int type)
+    {
+        if (!AFile(path.c_str()).openRead())
+            return true;
+        const auto [place, isNew] = places.try_emplace(path);
+        if (isNew) {
+            char name[256];
+            FilePath(path.c_str()).getFileName(name, sizeof name - 1);
+            qvFileSpec file;
+            if (file.chooseOpen(1, &type, (prompt + std::string(name)).c_str()))
+                place->second = file.path();
+        }
+        path = place->second;
+        return !path.empty();
+    }
+};
+
 }
 
 static int reloadModel(ObjectP& model, const char* path, ModelSource& source, const RecordUndo& record)
@@ -70,14 +78,14 @@ static int reloadModel(ObjectP& model, const char* path, ModelSource& source, co
 }
 
 // Nothing when the object has no file; CommandCancelled when the user doesn't find it
-static std::optional<int> reload(Object& object, ModelSource& source, const RecordUndo& record)
+static std::optional<int> reload(Object& object, ModelSource& source, MovedFiles& moved, const RecordUndo& record)
 {
     constexpr const char* outlinePrompt = "Please locate Adobe Illustrator\xAE file: ";
     if (auto* model = dynamic_cast<ObjectP*>(&object)) {
         std::string path = model->modelPath.text();
         if (model->primitiveType() != PrimitiveCustom || path.empty())
             return {};
-        if (!findFile(path, "Please locate the file: ", qvFileSpec::AllFiles))
+        if (!moved.find(path, "Please locate the file: ", qvFileSpec::AllFiles))
             return CommandCancelled;
         return reloadModel(*model, path.c_str(), source, record);
     }
@@ -92,7 +100,7 @@ static std::optional<int> reload(Object& object, ModelSource& source, const Reco
         path = drawn->fileName().text();
     if (path.empty())
         return {};
-    if (!findFile(path, outlinePrompt, qvFileSpec::IllustratorFiles))
+    if (!moved.find(path, outlinePrompt, qvFileSpec::IllustratorFiles))
         return CommandCancelled;
     return sequence ? readLayerCycle(*sequence, path.c_str(), true, record)
                     : reloadOutline(*extruded, path.c_str(), record);
@@ -119,10 +127,11 @@ int VolmoObjectManager::reloadSourceFiles()
         isRecorded = true;
     };
     ModelSource source;
+    MovedFiles moved;
     bool anyReloaded = false, isCancelled = false;
     int failure = 0;
     for (Object* object : objects)
-        if (const std::optional<int> result = reload(*object, source, record); result == CommandCancelled) {
+        if (const std::optional<int> result = reload(*object, source, moved, record); result == CommandCancelled) {
             isCancelled = true;
         } else if (result) {
             anyReloaded = true;

@@ -248,4 +248,8 @@ TEST_F(VectorObjects, LayersOfOneNameKeepTheirShapes)
     EXPECT_EQ(manager.reloadSourceFiles(), 0);
     for (int i : {0, 1})
         EXPECT_EQ(place(i), places[i]);
+    // Both come from one file, so it is asked for once when it has moved.
+    std::filesystem::rename(test.folder / "twins.ai", test.folder / "moved.ai");
+    play([&] { EXPECT_EQ(manager.reloadSourceFiles(), CommandCancelled); }, "answer cancel");
+    play([&] { EXPECT_EQ(manager.reloadSourceFiles(), 0); }, answer("moved.ai"));
 }
