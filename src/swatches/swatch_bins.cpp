@@ -96,6 +96,7 @@ int VolmoSceneManager::renameSwatchFile(SwatchKind kind, const char* oldName, co
     FilePath from, to;
     swatchPath(kind, oldName, from);
     swatchPath(kind, newName, to);
+    m_ownSwatches[kind].erase(lower(oldName)); // a second window may use it now
     m_ownSwatches[kind].insert(lower(newName));
     return renameFile(from, to) ? 0 : -1;
 }

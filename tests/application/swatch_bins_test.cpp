@@ -5,6 +5,7 @@
 
 #include "core/replacing_file.h"
 #include "document/default_scene.h"
+#include "document/member_names.h"
 #include "swatches/member_scene.h"
 #include "document/scene_merge.h"
 #include "swatches/style_library.h"
@@ -146,6 +147,14 @@ TEST_F(Swatches, LeaveFilesOfOthersAlone)
         EXPECT_EQ(files()[name + kind.extension], "theirs");
         EXPECT_GT(files()[name + ".1" + kind.extension].size(), 100u);
     }
+
+    // And under one that this window has given up
+    VolmoStyle& red = add(MaterialSwatch, "Red");
+    scenes.saveSwatchBin(MaterialSwatch, &red, false);
+    ASSERT_TRUE(renamePreset(red, MaterialSwatch, "Blue"));
+    TextFiles::write(folder(MaterialSwatch) / "Red.qvm", "theirs");
+    scenes.saveSwatchBin(MaterialSwatch, &add(MaterialSwatch, "Red"), false);
+    EXPECT_EQ(files()["Red.qvm"], "theirs");
 }
 
 // An older project or a second window brings one under the name of another kind.
