@@ -157,15 +157,14 @@ void VolmoCameraManager::applyView(const VolmoCameraView& view)
     storeCurrentView();
 }
 
-// Of a frame that is wider than the view, the view shows more above and below. What is to fit must fit into the frame.
+// What is to fit shall fill the picture's frame, of which the view shows more above and below or at the sides.
 template <class Change>
 static void fitIntoFrame(CameraX* camera, Change change)
 {
     if (!camera)
         return;
-    const RenderContext& frame = getApp()->sceneManager->renderer->current;
     const double ofView = camera->getAspect();
-    camera->setAspect(std::max(ofView, frame.pixelAspect * frame.outputWidth / std::max(frame.outputHeight, 1.0)));
+    camera->setAspect(getApp()->sceneManager->renderer->current.frameShape());
     change(*camera);
     camera->setAspect(ofView);
 }

@@ -85,9 +85,10 @@ TEST_F(Cameras, ObjectsFitIntoPicturesOfEveryShape)
         EXPECT_EQ(camera.getAspect(), 1.8);
         return camera.getDistance();
     };
-    const double usual = distanceIn(300, 200);
-    EXPECT_NEAR(distanceIn(200, 300), usual, 1e-6);
-    EXPECT_GT(distanceIn(540, 100), 2.5 * usual); // its height is a third of the view's
+    const double upright = distanceIn(200, 300); // here the width counts
+    EXPECT_NEAR(distanceIn(100, 300), upright, 1e-6);
+    EXPECT_GT(distanceIn(300, 200), 1.2 * upright);
+    EXPECT_GT(distanceIn(540, 100), 3 * upright);
 }
 
 TEST_F(Cameras, MenuListsStoredViews)
