@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Opens a picture in the set-up window: ./run.sh [picture]
+# Opens a picture in the set-up window, or the sample title as it was left: ./run.sh [picture]
 # The result is a new picture; its path is the last line printed. Without a display the sample title is put into it.
 set -euo pipefail
 start=$PWD
