@@ -149,6 +149,7 @@ int VolmoSceneManager::importScene(const char* path, bool cameras, bool objects)
     SceneX& scene = *currentScene;
     tracks.rebuildTimelineKeepSelection(false);
     renameForImport(&source, &scene);
+    const CameraOnline online;
     recordUndoTracks(scene, scene.members(CameraMember));
     Members made;
     if (cameras)

@@ -233,6 +233,30 @@ TEST_F(Preview, UndoKnowsNoOfflineViews)
     EXPECT_EQ(angle(), second);
 }
 
+TEST_F(Preview, MergedCamerasLeaveTheOfflineViewAlone)
+{
+    const auto angle = [&](double degrees) { camera.setTumbleLeftRight(degrees); };
+    const auto expectAngles = [&](double shown, double other) {
+        for (const double expected : {shown, other, shown}) {
+            EXPECT_EQ(camera.getTumbleLeftRight(), expected);
+            play("click id:5");
+        }
+        play("click id:5");
+    };
+    qvFileSpec file(window.path("merged.qvp").c_str());
+    angle(50);
+    ASSERT_EQ(manager.saveProject(file, false), 0);
+    angle(10);
+    play("click id:5");
+    angle(30);
+    ASSERT_EQ(manager.importScene(file.path(), true, false), 0);
+    expectAngles(30, 50);
+    manager.undo();
+    expectAngles(30, 10);
+    manager.redo();
+    expectAngles(30, 50);
+}
+
 TEST_F(Preview, CameraTracksKeepTheView)
 {
     VolmoTrackManager& tracks = *window.app->trackManager;
