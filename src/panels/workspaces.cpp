@@ -6,6 +6,7 @@
 #include "core/folders.h"
 #include "core/file_stream.h"
 #include "core/replacing_file.h"
+#include "core/support_files.h"
 #include "panels/animation_layout.h"
 #include "document/scene_manager.h"
 #include "scene/scene.h"
@@ -231,7 +232,7 @@ int VolmoFrameManager::readWorkspaces(int type)
 {
     workspaces(type).clear();
     FilePath path;
-    userAppDataPath(path, fileName(type));
+    settingsPath(path, fileName(type));
     AFile file(path);
     int result = file.openRead();
     if (!result) {
