@@ -171,6 +171,7 @@ int VolmoSceneManager::importScene(const char* path, bool cameras, bool objects)
     tracks.setCurrentTime(tracks.currentFrame());
     showTimelineFrame(int(tracks.currentFrame()));
     updatePanel(ObjectPanel);
+    updatePanel(AnimationControlPanel);
     app.objectManager->selectionChanged();
     updatePanel(PreviewPanel);
     return isWhole ? 0 : -1;
