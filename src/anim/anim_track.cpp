@@ -41,20 +41,14 @@ void AnimTrack::assign(AnimTrack& other)
     copyFrom(other);
 }
 
-static Array<NamedRef> boundIn(const SceneX& scene, const Array<NamedRef>& references)
-{
-    Array<NamedRef> out;
-    for (const NamedRef& reference : references)
-        out.append(scene.reference(reference.name()));
-    return out;
-}
-
 void AnimTrack::copyFrom(AnimTrack& other)
 {
     if (&other == this)
         return;
     other.updateHomes();
-    m_cameras = boundIn(*scene(), other.m_cameras);
+    m_cameras.clear();
+    for (const NamedRef& camera : other.m_cameras)
+        m_cameras.append(scene()->reference(camera.name()));
     m_homes.clear();
     for (const Home& home : other.m_homes)
         m_homes.append({scene()->reference(home.object.name()), home.placement, {}, {}});

@@ -315,8 +315,9 @@ bool VolmoObjectManager::lettersShareTheirPlace(const TextBlock& block) const
         const LetterPlace place = placeOf(*static_cast<ObjectX*>(letter));
         return place.transform.matrix() * memberAs<DAGNode>(place.parent)->worldMatrix();
     };
+    const Matrix4 first = letters.count() ? worldOf(letters[0]) : Matrix4();
     return std::all_of(letters.begin(), letters.end(), [&](SceneMember* letter) {
-        const Matrix4 first = worldOf(letters[0]), own = worldOf(letter);
+        const Matrix4 own = worldOf(letter);
         // as far as files keep it
         return rotationDistanceSquared(first, own) < 1e-8 && length(first.translation() - own.translation()) < 0.01;
     });
