@@ -86,6 +86,8 @@ private:
     using Trees = std::vector<std::unique_ptr<qvFrameTree>>;
     struct Placement {
         double edges[4] = {0, 0, 1, 1}; // left, top, right, bottom, as shares of the layout
+
+        bool operator==(const Placement&) const = default;
     };
     struct Layout {
         int screenWidth, screenHeight; // of the primary monitor when the window lay there
@@ -96,6 +98,9 @@ private:
     static constexpr int buttonCount = 8;
 
     void buildPanels();
+    template <class WasBeside>
+    int keeper(WasBeside wasBeside) const;
+    void joinClosedPanels();
     qvRect windowRect() const; // on the present screen
     Trees& workspaces(int type) { return m_workspaces[size_t(type - System)]; }
 

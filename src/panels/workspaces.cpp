@@ -36,13 +36,40 @@ void VolmoFrameManager::setFrameTree(qvFrameTree* tree)
         m_layout.tree = std::move(given);
 }
 
+// Of panels that shared a frame one stands for all: an open one if there is any.
+template <class WasBeside>
+int VolmoFrameManager::keeper(WasBeside wasBeside) const
+{
+    int keeper = -1;
+    for (int n = 0; n < PanelCount; n++)
+        if (m_panels[size_t(n)] && wasBeside(size_t(n)) && (keeper < 0 || isPanelShown(n)))
+            keeper = n;
+    return keeper;
+}
+
+// They are stored with one place, by which they find each other in the next run.
+void VolmoFrameManager::joinClosedPanels()
+{
+    const auto& places = m_layout.placements;
+    for (size_t i = 0; i < m_panels.size(); i++) {
+        if (!m_panels[i] || isPanelShown(int(i)) || places[i] == Placement())
+            continue;
+        const int n = keeper([&](size_t other) { return places[other] == places[i]; });
+        m_panels[i]->frameNumber = isPanelShown(n) ? m_panels[size_t(n)]->frameNumber : -1 - n; // no frame is below 0
+    }
+}
+
 void VolmoFrameManager::captureCurrentTree(const qvFrameTree* tree)
 {
     if (!tree && frameWindow) {
         saveWindowLocation(nullptr);
-        for (size_t i = 0; i < m_panels.size(); i++)
-            if (m_panels[i])
-                std::copy_n(m_panels[i]->placement, 4, m_layout.placements[i].edges);
+        for (size_t i = 0; i < m_panels.size(); i++) {
+            if (!m_panels[i])
+                continue;
+            const int number = m_panels[i]->frameNumber;
+            const int n = keeper([&](size_t k) { return k == i || (number && m_panels[k]->frameNumber == number); });
+            std::copy_n(m_panels[size_t(n)]->placement, 4, m_layout.placements[i].edges);
+        }
         tree = &frameWindow->tree();
     }
     if (tree && tree != m_layout.tree.get() && showsPanels(*tree))
@@ -95,6 +122,7 @@ void VolmoFrameManager::applyCurrentWorkspace()
         addAnimationPanels(*tree, getApp()->sceneManager->animationWindowAdvanced());
     const bool isOwn = isAlike(m_layout.tree, m_own.tree);
     applyWorkspace(tree.get());
+    joinClosedPanels();
     captureCurrentTree(nullptr);
     m_opened = m_layout;
     if (isOwn) // and stays so with other panels at the bottom

@@ -254,6 +254,15 @@ TEST(SetupWindow, ClosedPanelsComeBackToTheirPlaces)
     program.restart();
     program.open(output + output + objects + output + objects + "look\nclick text:OK");
     EXPECT_EQ(program.layout, "((1* / (12* | (7* / 8* 5 11 10))) | (0 4* / 6* 9))");
+
+    // Three of two frames, closed in one run and opened in the next
+    const std::string profiles = "choose id:4000 \"Profile Viewer\"\n",
+                      materials = "choose id:4000 \"Material Swatches\"\n",
+                      styles = "choose id:4000 \"Object Style Swatches\"\n";
+    program.open(profiles + materials + styles + "click text:OK");
+    program.restart();
+    program.open(styles + profiles + materials + "look\nclick text:OK");
+    EXPECT_EQ(program.layout, "((1* / (12* | (7* / 11 10 5 8*))) | (0 4* / 6* 9))");
 }
 
 TEST(SetupWindow, HasKeys)
