@@ -54,6 +54,7 @@ void VolmoTextEdit::resetHistory()
     m_copied.reset();
     m_history.clear();
     record();
+    m_typingPlace = m_selection.length() ? -1 : m_selection.caret;
 }
 
 void VolmoTextEdit::setWrapWidth(int width, bool recordUndo)
@@ -81,6 +82,7 @@ void VolmoTextEdit::exchange(TextState& state)
     m_typing = state.typing;
     select(state.selection.anchor, state.selection.caret);
     state = std::move(before);
+    m_typingPlace = -1;
     refresh();
     notifyParent(Clicked);
 }

@@ -108,6 +108,7 @@ private:
     const std::unique_ptr<TextBlock> m_block;
     std::unique_ptr<TextBlock> m_copied; // null: nothing
     TextHistory m_history;
+    int m_typingPlace = -1; // a letter typed there joins the step before it; -1: none does
     int m_heldKey = 0;
     bool m_isRepeat = false; // of that key
     TextAttr m_typing;

@@ -35,6 +35,7 @@ void VolmoTextEdit::deleteSelection()
     if (m_selection.length())
         m_block->deleteRange(start, m_selection.length());
     select(start, start);
+    m_typingPlace = start;
 }
 
 void VolmoTextEdit::insert(int code, int look)
@@ -44,12 +45,13 @@ void VolmoTextEdit::insert(int code, int look)
     m_block->insertChar(place, code, m_typing, code == '\r' || beginsParagraph);
     m_block->chars[place].origIndex = look;
     moveCaret(place + 1, false);
+    m_typingPlace = place + 1;
 }
 
-// A step for each word, each return, what is typed over, and what is typed after undo.
+// A step for each word, each return, what is typed over, and what is typed in another place or after undo.
 void VolmoTextEdit::type(int code)
 {
-    if (isSpaceCode(code) || m_selection.length() || m_history.canRedo())
+    if (isSpaceCode(code) || m_selection.length() || m_selection.caret != m_typingPlace)
         record();
     const int look = lookOfNeighbour();
     deleteSelection();

@@ -30,11 +30,12 @@ public:
     // none takes the place of a text or of what could be redone.
     void push(TextState state, int levels);
 
-    bool canRedo() const { return m_current + 1 < int(m_states.size()); }
     TextState* back(); // to be exchanged with the present; null at the end, like the next one
     TextState* forward();
 
 private:
+    bool canRedo() const { return m_current + 1 < int(m_states.size()); }
+
     std::vector<TextState> m_states;
     int m_current = -1; // the state that undo goes back to
 };

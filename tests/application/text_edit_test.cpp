@@ -108,6 +108,10 @@ TEST_F(TextEdit, Undo)
         {"", "type hello\nkey ctrl+z\ntype world", {""}},
         {"", "type hello\nkey ctrl+z\nclick id:1 9 30\ntype world", {""}},
         {"", "type \"ab cd\"\nkey ctrl+z\ntype ef", {"ab", ""}},
+        {"", "type hello\nkey ctrl+z\nkey ctrl+y\ntype !", {"hello", ""}},
+        // What is typed in another place
+        {"abc", "click id:1 9 30\ntype xy", {"abc"}},
+        {"abc", "type d\nkey Home\ntype xy", {"abcd", "abc"}},
         // The newest five steps
         {"", "type \"a b c d e f g\"", {"a b c d e f", "a b c d e", "a b c d", "a b c", "a b"}},
         // A click is a step of its own, several are one.
