@@ -12,11 +12,11 @@
 #include "document/member_copy.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
-#include "timeline/track_manager.h"
 #include "modeling/character_profile.h"
 #include "scene/compound_object.h"
 #include "scene/scene.h"
 #include "scene/undo_history.h"
+#include "timeline/track_manager.h"
 
 #include <algorithm>
 #include <cstring>
@@ -566,9 +566,11 @@ static int takeSeenStep(SceneX* scene, bool back)
     if (code != MaterialMember)
         return code;
     UndoHistory& history = scene->undoHistory();
-    const int next =
-        isUnseen(*scene, history.level(back ? history.current : history.current - 1)) ? takeSeenStep(scene, back) : -1;
-    return next < 0 ? code : next;
+    if (!isUnseen(*scene, history.level(back ? history.current : history.current - 1)))
+        return code;
+    const int next = takeSeenStep(scene, back);
+    const bool isLost = !history.current && !history.redoCount; // there was no memory for it
+    return next < 0 && !isLost ? code : next;
 }
 
 int undoLastStep(SceneX* scene)
