@@ -2,12 +2,12 @@
 #pragma once
 
 #include "../tools/own_settings.h"
-#include "document/app.h"
 #include "app/plug.h"
+#include "document/app.h"
 #include "document/scene_manager.h"
-#include "timeline/track_manager.h"
 #include "document/undo.h"
 #include "platform/own.h"
+#include "timeline/track_manager.h"
 
 #include <stdexcept>
 

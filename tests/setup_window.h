@@ -2,10 +2,10 @@
 #pragma once
 
 #include "application.h"
+#include "document/frame_manager.h"
 #include "document/panel_calls.h"
 #include "ui/frame_window.h"
 #include "ui/panel.h"
-#include "document/frame_manager.h"
 
 struct SetupWindow : TestApplication {
     // `prepare` makes what the scene holds.

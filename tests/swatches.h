@@ -2,7 +2,6 @@
 #pragma once
 
 #include "application.h"
-#include "swatches/style_kinds.h"
 #include "modeling/extrusion_style.h"
 #include "scene/light.h"
 #include "scene/material.h"
@@ -11,6 +10,7 @@
 #include "swatches/lighting_style.h"
 #include "swatches/material_style.h"
 #include "swatches/object_style.h"
+#include "swatches/style_kinds.h"
 
 #include <gtest/gtest.h>
 

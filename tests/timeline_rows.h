@@ -5,11 +5,11 @@
 
 #include "anim/anim_globals.h"
 #include "anim/anim_track.h"
-#include "timeline/track_manager.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
-#include "ui/tabbed_window.h"
+#include "timeline/track_manager.h"
 #include "timeline/track_timeline.h"
+#include "ui/tabbed_window.h"
 
 #include <cstdio>
 #include <string>

@@ -4,11 +4,11 @@
 // frames, the whole timeline is shown.
 #include "anim/anim_globals.h"
 #include "anim/show_frame.h"
-#include "swatches/preset_library.h"
 #include "picture_file.h"
 #include "render/scene_renderer.h"
 #include "render/texture.h"
 #include "scene_file.h"
+#include "swatches/preset_library.h"
 
 #include <cstdlib>
 #include <memory>

@@ -2,8 +2,8 @@
 //     convert_model [--layers] [--colors] [--dismantle] [--draft] [--no-bake] IN OUT
 // IN is a project, an Illustrator file or a model, OUT a project or a model. --layers makes one object of each layer,
 // --dismantle one of each path in a group. Messages go to the error output.
-#include "document/app.h"
 #include "app/plug.h"
+#include "document/app.h"
 #include "document/camera_manager.h"
 #include "document/model_files.h"
 #include "document/object_manager.h"

@@ -3,14 +3,14 @@
 
 #include "anim/flag_cluster.h"
 #include "document/default_scene.h"
-#include "swatches/preset_library.h"
 #include "document/scene_manager.h"
-#include "timeline/track_manager.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "modeling/profile_sequence.h"
 #include "panels/object_panes.h"
 #include "scene/primitive_object.h"
+#include "swatches/preset_library.h"
+#include "timeline/track_manager.h"
 #include "typed_text.h"
 
 // The outline of a built-in bevel, as if it had been read from a layer of a drawing

@@ -1,8 +1,8 @@
 // Metals and glass. They look real by what they mirror: the photos of rooms that come with the program.
 #pragma once
 
-#include "document/app.h"
 #include "core/folders.h"
+#include "document/app.h"
 #include "scene/image_file.h"
 #include "scene/image_map.h"
 #include "scene/material.h"

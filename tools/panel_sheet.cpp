@@ -5,6 +5,7 @@
 #include "anim/anim_pose.h"
 #include "anim/anim_transition.h"
 #include "app/plug.h"
+#include "document/frame_manager.h"
 #include "each_object.h"
 #include "layout_check.h"
 #include "own_settings.h"
@@ -14,11 +15,10 @@
 #include "panels/value_dialog.h"
 #include "platform/own.h"
 #include "platform/script.h"
-#include "ui/frame_window.h"
-#include "document/frame_manager.h"
 #include "scene/image_map.h"
 #include "scene/material.h"
 #include "timeline/track_timeline.h"
+#include "ui/frame_window.h"
 
 #include <cstdio>
 #include <cstring>

@@ -1,11 +1,11 @@
 // Renders a project file, or the text of a scene, to a picture:
 //     render_scene FILE OUT.png [--size WIDTHxHEIGHT] [--level N] [--softness R] [--opengl] [--shadows]
 //                  [--background RRGGBB]
-#include "swatches/preset_library.h"
 #include "picture_file.h"
 #include "render/scene_renderer.h"
 #include "render/texture.h"
 #include "scene_file.h"
+#include "swatches/preset_library.h"
 
 #include <cstdlib>
 #include <memory>

@@ -4,13 +4,13 @@
 // The whole is one run of the image host, from its start to the written file. The steps of the filter are taken one by
 // one in this process, by the same calls; what they leave of the whole is the host's own.
 #include "../tests/host_picture.h"
-#include "document/app.h"
 #include "app/plug.h"
+#include "document/app.h"
+#include "document/scene_manager.h"
 #include "host/host_image.h"
 #include "host/tiled_output.h"
 #include "images/image.h"
 #include "landscape.h"
-#include "document/scene_manager.h"
 #include "own_settings.h"
 #include "platform/own.h"
 #include "render/scene_renderer.h"

@@ -4,11 +4,11 @@
 //
 // The title is made by the operations that a user's clicks call, with the settings of a new user.
 #include "app/plug.h"
-#include "document/prefs.h"
-#include "landscape.h"
 #include "document/camera_manager.h"
 #include "document/default_scene.h"
+#include "document/prefs.h"
 #include "document/text_manager.h"
+#include "landscape.h"
 #include "metals.h"
 #include "modeling/extrusion_style.h"
 #include "own_settings.h"

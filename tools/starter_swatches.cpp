@@ -1,11 +1,9 @@
 // Makes the swatches that every user begins with:
 //     starter_swatches FOLDER [SHEET.png]
 // FOLDER is emptied first. The sheet shows the pictures of all swatches, at their sizes in the bins.
-#include "document/app.h"
 #include "app/plug.h"
+#include "document/app.h"
 #include "document/default_scene.h"
-#include "swatches/preset_library.h"
-#include "swatches/style_kinds.h"
 #include "metals.h"
 #include "modeling/extrusion_style.h"
 #include "own_settings.h"
@@ -16,6 +14,8 @@
 #include "swatches/lighting_style.h"
 #include "swatches/material_style.h"
 #include "swatches/object_style.h"
+#include "swatches/preset_library.h"
+#include "swatches/style_kinds.h"
 
 #include <cstdio>
 

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "picture_file.h"
-#include "ui/picture.h"
 #include "swatches/style.h"
+#include "ui/picture.h"
 
 #include <cstring>
 

@@ -5,8 +5,8 @@
 #include "document/object_manager.h"
 #include "document/scene_manager.h"
 #include "modeling/text_block.h"
-#include "scene/scene.h"
 #include "modeling/text_layout.h"
+#include "scene/scene.h"
 
 #include <cstdio>
 #include <string_view>

@@ -1,8 +1,6 @@
 // What an edit in a panel costs besides the change itself, and how that grows with the scene.
 #include "../../tests/setup_window.h"
 #include "../../tools/typed_text.h"
-#include "swatches/object_style_manager.h"
-#include "timeline/track_manager.h"
 #include "modeling/extruded_object.h"
 #include "panels/material_panel.h"
 #include "panels/object_panel.h"
@@ -10,6 +8,8 @@
 #include "ratio.h"
 #include "swatches/material_style.h"
 #include "swatches/object_style.h"
+#include "swatches/object_style_manager.h"
+#include "timeline/track_manager.h"
 
 static std::shared_ptr<SetupWindow> windowWithTexts(int texts, int letters)
 {

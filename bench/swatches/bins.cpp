@@ -2,10 +2,10 @@
 #include "ratio.h"
 
 #include "../tests/application.h"
-#include "swatches/style_kinds.h"
 #include "scene/material.h"
-#include "ui/picture.h"
 #include "swatches/material_style.h"
+#include "swatches/style_kinds.h"
+#include "ui/picture.h"
 
 #include <memory>
 

@@ -6,8 +6,8 @@
 #include "panels/animation_controls.h"
 #include "panels/preview_panel.h"
 #include "ratio.h"
-#include "ui/slider.h"
 #include "timeline/track_row.h"
+#include "ui/slider.h"
 
 // A pose of 300 letters, which the animation controls show beside the 3D preview
 static std::shared_ptr<SetupWindow> longTitle()

@@ -3,19 +3,19 @@
 #include "anim/anim_globals.h"
 #include "anim/anim_host.h"
 #include "document/app.h"
-#include "timeline/forces_manager.h"
-#include "formats/model_formats.h"
 #include "document/panel_calls.h"
-#include "swatches/preset_library.h"
 #include "document/scene_manager.h"
 #include "document/text_manager.h"
-#include "timeline/track_manager.h"
+#include "formats/model_formats.h"
 #include "modeling/app_links.h"
 #include "panels/render_buffer.h"
 #include "render/render_host.h"
 #include "render/texture.h"
 #include "scene/object.h"
 #include "scene/scene.h"
+#include "swatches/preset_library.h"
+#include "timeline/forces_manager.h"
+#include "timeline/track_manager.h"
 
 static VolmoTrackManager* trackManager()
 {

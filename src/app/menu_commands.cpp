@@ -1,18 +1,18 @@
 #include "document/menu_commands.h"
 
-#include "document/app.h"
-#include "document/prefs.h"
 #include "core/file.h"
+#include "document/app.h"
+#include "document/frame_manager.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
+#include "document/prefs.h"
 #include "document/scene_manager.h"
-#include "timeline/track_manager.h"
 #include "document/undo.h"
 #include "panels/render_window.h"
+#include "timeline/track_manager.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
 #include "ui/loops.h"
-#include "document/frame_manager.h"
 
 // ---- Commands
 

@@ -1,15 +1,14 @@
 #include "app/script_commands.h"
 
-#include "document/app.h"
 #include "core/file_stream.h"
 #include "core/replacing_file.h"
+#include "document/app.h"
+#include "document/frame_manager.h"
 #include "document/scene_manager.h"
-#include "timeline/track_manager.h"
 #include "platform/own.h"
 #include "scene/scene.h"
+#include "timeline/track_manager.h"
 #include "ui/frame_window.h"
-#include "ui/panel.h"
-#include "document/frame_manager.h"
 
 #include <cstdlib>
 

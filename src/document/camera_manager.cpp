@@ -2,15 +2,15 @@
 
 #include "anim/anim_track.h"
 #include "document/app.h"
-#include "document/ui_strings.h"
 #include "document/default_scene.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
+#include "document/ui_strings.h"
 #include "document/undo.h"
-#include "timeline/track_manager.h"
 #include "render/scene_renderer.h"
 #include "scene/keywords.h"
 #include "scene/scene.h"
+#include "timeline/track_manager.h"
 #include "ui/menu.h"
 
 #include <algorithm>

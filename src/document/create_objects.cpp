@@ -1,17 +1,16 @@
 // Ready-made objects for the scene: solids and flags.
 #include "anim/flag_cluster.h"
-#include "document/app.h"
-#include "document/prefs.h"
 #include "core/feedback.h"
-#include "document/member_names.h"
+#include "document/app.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
+#include "document/prefs.h"
 #include "document/scene_manager.h"
-#include "timeline/track_manager.h"
 #include "document/undo.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
+#include "timeline/track_manager.h"
 
 // Makes an object at the origin, in the default group. Interactively it gets its track and is what is selected then;
 // the camera frames the first object of a scene.

@@ -1,12 +1,12 @@
 #include "document/default_scene.h"
 
 #include "document/member_names.h"
-#include "swatches/preset_library.h"
 #include "modeling/extrusion_style.h"
 #include "modeling/outline_profiles.h"
 #include "scene/light.h"
 #include "scene/material.h"
 #include "scene/scene.h"
+#include "swatches/preset_library.h"
 
 #include <cstdlib>
 #include <cstring>

@@ -1,20 +1,19 @@
 // Copies of objects in the scene. Letters can't stand alone: their whole text is copied, each letter as it is.
 #include "anim/anim_track.h"
-#include "document/app.h"
-#include "document/prefs.h"
 #include "core/feedback.h"
+#include "document/app.h"
 #include "document/letters.h"
 #include "document/member_copy.h"
-#include "document/member_names.h"
 #include "document/object_manager.h"
+#include "document/prefs.h"
+#include "document/scene_manager.h"
 #include "document/text_fonts.h"
-#include "timeline/track_manager.h"
 #include "document/undo.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
-#include "ui/alerts.h"
+#include "timeline/track_manager.h"
 
 namespace
 {

@@ -1,8 +1,8 @@
 // Finds pictures that don't lie where a scene expects them: in the folders where the user found others, among those
 // that came with the program, and at last by asking.
-#include "document/app.h"
 #include "core/file.h"
 #include "core/folders.h"
+#include "document/app.h"
 #include "document/scene_manager.h"
 #include "ui/file_spec.h"
 #include "ui/picture.h"

@@ -1,13 +1,13 @@
 #include "document/member_names.h"
 
 #include "document/app.h"
+#include "document/frame_manager.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
-#include "ui/alerts.h"
-#include "ui/frame_window.h"
-#include "document/frame_manager.h"
 #include "swatches/object_style_manager.h"
 #include "swatches/style.h"
+#include "ui/alerts.h"
+#include "ui/frame_window.h"
 
 #include <cstdio>
 #include <cstring>

@@ -2,24 +2,21 @@
 #include "document/object_manager.h"
 
 #include "anim/anim_track.h"
-#include "document/app.h"
-#include "document/prefs.h"
-#include "document/ui_strings.h"
 #include "core/errors.h"
+#include "document/app.h"
 #include "document/camera_manager.h"
 #include "document/default_scene.h"
 #include "document/member_names.h"
-#include "swatches/object_style_manager.h"
 #include "document/panel_calls.h"
+#include "document/prefs.h"
 #include "document/scene_manager.h"
+#include "document/ui_strings.h"
 #include "document/undo.h"
 #include "modeling/extruded_object.h"
 #include "modeling/outline_profiles.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
-#include "ui/alerts.h"
-#include "ui/frame_window.h"
-#include "document/frame_manager.h"
+#include "swatches/object_style_manager.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,11 +1,11 @@
 // Objects as a file of their own: the lines of the members alone, without a scene around them.
 #include "document/object_file.h"
 
-#include "document/app.h"
 #include "core/feedback.h"
 #include "core/file_stream.h"
 #include "core/replacing_file.h"
 #include "core/temporarily.h"
+#include "document/app.h"
 #include "document/letters.h"
 #include "document/member_copy.h"
 #include "document/object_manager.h"

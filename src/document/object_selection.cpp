@@ -4,10 +4,10 @@
 #include "document/app.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
-#include "timeline/track_manager.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "scene/scene.h"
+#include "timeline/track_manager.h"
 
 #include <cstdio>
 #include <unordered_set>

@@ -1,15 +1,14 @@
 #include "document/prefs.h"
 
-#include "document/app.h"
-#include "document/ui_strings.h"
 #include "core/folders.h"
-#include "formats/illustrator_reader.h"
-#include "swatches/preview_scenes.h"
+#include "document/app.h"
 #include "document/scene_manager.h"
 #include "document/undo.h"
+#include "formats/illustrator_reader.h"
 #include "modeling/profile.h"
 #include "render/scene_renderer.h"
 #include "scene/scene.h"
+#include "swatches/preview_scenes.h"
 #include "ui/value_control.h"
 
 #include <cstdio>

@@ -1,10 +1,10 @@
 // Takes the camera and the objects of another scene file into the current scene, where they stand as they did there.
 #include "anim/anim_globals.h"
 #include "anim/anim_track.h"
-#include "document/app.h"
 #include "core/feedback.h"
 #include "core/file_stream.h"
 #include "core/temporarily.h"
+#include "document/app.h"
 #include "document/camera_manager.h"
 #include "document/letters.h"
 #include "document/member_copy.h"
@@ -12,14 +12,11 @@
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
 #include "document/scene_merge.h"
-#include "timeline/track_manager.h"
 #include "document/undo.h"
 #include "scene/object.h"
 #include "scene/scene.h"
-#include "ui/alerts.h"
+#include "timeline/track_manager.h"
 #include "ui/file_spec.h"
-#include "ui/frame_window.h"
-#include "document/frame_manager.h"
 
 #include <cstring>
 #include <string>

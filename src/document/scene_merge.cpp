@@ -2,18 +2,18 @@
 
 #include "anim/anim_globals.h"
 #include "anim/anim_track.h"
-#include "document/app.h"
 #include "core/file_stream.h"
+#include "document/app.h"
 #include "document/default_scene.h"
 #include "document/letters.h"
 #include "document/member_copy.h"
 #include "document/member_names.h"
-#include "timeline/track_manager.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "scene/object.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
+#include "timeline/track_manager.h"
 
 #include <algorithm>
 #include <cctype>

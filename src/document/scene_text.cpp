@@ -5,21 +5,21 @@
 // belongs to one project. Reading knows no modes: each line goes where it belongs.
 #include "anim/anim_globals.h"
 #include "document/app.h"
-#include "document/prefs.h"
 #include "document/camera_manager.h"
-#include "timeline/forces_manager.h"
+#include "document/frame_manager.h"
+#include "document/prefs.h"
 #include "document/scene_manager.h"
 #include "document/scene_merge.h"
-#include "swatches/style_kinds.h"
 #include "document/text_manager.h"
-#include "timeline/track_manager.h"
 #include "render/scene_renderer.h"
 #include "scene/image_map.h"
 #include "scene/keywords.h"
 #include "scene/object.h"
 #include "scene/scene.h"
+#include "swatches/style_kinds.h"
+#include "timeline/forces_manager.h"
+#include "timeline/track_manager.h"
 #include "ui/value_control.h"
-#include "document/frame_manager.h"
 
 #include <cctype>
 #include <cstring>

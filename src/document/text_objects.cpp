@@ -5,17 +5,17 @@
 #include "document/object_manager.h"
 
 #include "anim/anim_track.h"
-#include "document/app.h"
-#include "document/prefs.h"
 #include "core/feedback.h"
+#include "document/app.h"
 #include "document/letters.h"
 #include "document/member_names.h"
+#include "document/prefs.h"
 #include "document/text_fonts.h"
-#include "timeline/track_manager.h"
 #include "document/undo.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "scene/scene.h"
+#include "timeline/track_manager.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -6,12 +6,12 @@
 #include "document/letters.h"
 #include "document/scene_manager.h"
 #include "document/text_fonts.h"
-#include "timeline/track_manager.h"
 #include "document/undo.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
-#include "scene/scene.h"
 #include "modeling/text_layout.h"
+#include "scene/scene.h"
+#include "timeline/track_manager.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -1,14 +1,13 @@
 // Logos: extruded objects made of the paths of Illustrator files.
 #include "document/vector_objects.h"
 
-#include "document/prefs.h"
 #include "core/feedback.h"
-#include "formats/illustrator_reader.h"
 #include "document/model_files.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
 #include "document/undo.h"
+#include "formats/illustrator_reader.h"
 #include "modeling/extruded_object.h"
 #include "modeling/outline_profiles.h"
 #include "modeling/profile_sequence.h"

@@ -1,11 +1,11 @@
 #include "host/host_record.h"
-#include "document/app.h"
 #include "app/plug.h"
 #include "core/folders.h"
 #include "core/global_buffer.h"
 #include "core/replacing_file.h"
-#include "host/host_calls.h"
+#include "document/app.h"
 #include "document/scene_manager.h"
+#include "host/host_calls.h"
 #include "scene/scene.h"
 
 #include <new>

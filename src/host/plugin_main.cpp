@@ -3,19 +3,18 @@
 // One run is one life of the application. It is made by the first call that needs it, and everything happens in the
 // call "start": reading the stored scene, the set-up window, and the picture. Only a handle survives between two calls.
 // After an error the host calls no more, so whatever fails anywhere leads to closeRun().
-#include "document/app.h"
 #include "app/plug.h"
+#include "document/app.h"
+#include "document/scene_manager.h"
 #include "host/filter_resources.h"
 #include "host/host_record.h"
 #include "host/tiled_output.h"
 #include "images/image.h"
 #include "platform/own.h"
-#include "document/scene_manager.h"
 #include "render/scene_renderer.h"
 #include "render/texture.h"
 #include "scene/scene.h"
 #include "ui/gl_context.h"
-#include "ui/loops.h"
 
 #include <algorithm>
 #include <new>

@@ -1,12 +1,12 @@
 #include "panels/bevel_menus.h"
 
 #include "document/app.h"
-#include "document/prefs.h"
 #include "document/object_manager.h"
+#include "document/prefs.h"
 #include "document/undo.h"
-#include "swatches/preset_library.h"
 #include "modeling/outline_profiles.h"
 #include "scene/scene.h"
+#include "swatches/preset_library.h"
 #include "ui/menu.h"
 
 #include <algorithm>

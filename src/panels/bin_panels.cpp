@@ -1,23 +1,22 @@
 #include "panels/bin_panels.h"
 
-#include "document/app.h"
-#include "document/ui_strings.h"
 #include "core/replacing_file.h"
+#include "document/app.h"
 #include "document/default_scene.h"
-#include "swatches/lighting_style_manager.h"
-#include "swatches/material_manager.h"
 #include "document/member_names.h"
 #include "document/object_manager.h"
-#include "swatches/object_style_manager.h"
 #include "document/panel_calls.h"
 #include "modeling/extrusion_style.h"
 #include "panels/value_dialog.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
-#include "ui/alerts.h"
 #include "swatches/light_style.h"
 #include "swatches/lighting_style.h"
+#include "swatches/lighting_style_manager.h"
+#include "swatches/material_manager.h"
 #include "swatches/object_style.h"
+#include "swatches/object_style_manager.h"
+#include "ui/alerts.h"
 
 #include <cstring>
 

@@ -1,16 +1,15 @@
 // The command that makes or edits 3D text: what happens around the text dialog.
-#include "document/app.h"
 #include "core/temporarily.h"
+#include "document/app.h"
+#include "document/frame_manager.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
 #include "document/text_manager.h"
-#include "timeline/track_manager.h"
 #include "panels/text_dialog.h"
 #include "scene/scene.h"
-#include "ui/frame_window.h"
+#include "timeline/track_manager.h"
 #include "ui/loops.h"
-#include "document/frame_manager.h"
 
 #include <algorithm>
 

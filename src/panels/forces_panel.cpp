@@ -1,13 +1,13 @@
 #include "panels/forces_panel.h"
 
 #include "anim/anim_globals.h"
-#include "document/app.h"
 #include "core/feedback.h"
-#include "timeline/forces_manager.h"
+#include "document/app.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
-#include "timeline/track_manager.h"
 #include "scene/scene.h"
+#include "timeline/forces_manager.h"
+#include "timeline/track_manager.h"
 
 #include <cmath>
 #include <optional>

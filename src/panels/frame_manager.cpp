@@ -1,9 +1,10 @@
 #include "document/frame_manager.h"
 
-#include "document/app.h"
 #include "core/errors.h"
+#include "document/app.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
+#include "panels/main_menus.h"
 #include "panels/panel_table.h"
 #include "panels/setup_window.h"
 #include "panels/value_dialog.h"
@@ -12,7 +13,6 @@
 #include "ui/frame.h"
 #include "ui/gl_window.h"
 #include "ui/loops.h"
-#include "panels/main_menus.h"
 #include "views/view_ground.h"
 
 #include <algorithm>

@@ -1,16 +1,16 @@
 #include "panels/light_panel.h"
 
 #include "document/app.h"
-#include "swatches/light_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
 #include "document/undo.h"
 #include "render/scene_renderer.h"
 #include "scene/light.h"
 #include "scene/scene.h"
+#include "swatches/light_manager.h"
+#include "swatches/light_style.h"
 #include "ui/device.h"
 #include "ui/float_color.h"
-#include "swatches/light_style.h"
 
 #include <cstring>
 

@@ -1,11 +1,10 @@
 #include "panels/main_menus.h"
 
 #include "document/app.h"
+#include "document/frame_manager.h"
 #include "document/menu_commands.h"
-#include "document/ui_strings.h"
 #include "panels/panel_table.h"
 #include "panels/render_window.h"
-#include "document/frame_manager.h"
 
 #include <span>
 #include <string>

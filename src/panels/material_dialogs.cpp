@@ -1,9 +1,9 @@
 #include "panels/material_dialogs.h"
 
 #include "document/app.h"
-#include "timeline/track_manager.h"
 #include "scene/image_map.h"
 #include "scene/material.h"
+#include "timeline/track_manager.h"
 #include "ui/color_swatch.h"
 #include "ui/float_color.h"
 #include "ui/slider.h"

@@ -1,22 +1,22 @@
 #include "panels/material_panel.h"
 
 #include "document/app.h"
-#include "document/ui_strings.h"
-#include "swatches/material_manager.h"
 #include "document/member_names.h"
-#include "swatches/object_style_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
-#include "timeline/track_manager.h"
+#include "document/ui_strings.h"
 #include "document/undo.h"
 #include "panels/material_dialogs.h"
 #include "scene/image_map.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
+#include "swatches/material_manager.h"
+#include "swatches/material_style.h"
+#include "swatches/object_style_manager.h"
+#include "timeline/track_manager.h"
 #include "ui/alerts.h"
 #include "ui/check_box.h"
 #include "ui/color_swatch.h"
-#include "swatches/material_style.h"
 
 using namespace kit;
 

@@ -3,12 +3,12 @@
 #include "anim/anim_track.h"
 #include "document/app.h"
 #include "document/object_manager.h"
-#include "document/scene_manager.h"
-#include "timeline/track_manager.h"
-#include "modeling/character_profile.h"
 #include "document/panel_ids.h"
+#include "document/scene_manager.h"
+#include "modeling/character_profile.h"
 #include "scene/object.h"
 #include "scene/scene.h"
+#include "timeline/track_manager.h"
 #include "ui/menu.h"
 
 #include <algorithm>

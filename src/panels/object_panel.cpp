@@ -2,13 +2,12 @@
 
 #include "anim/flag_cluster.h"
 #include "document/app.h"
-#include "document/menu_commands.h"
-#include "document/prefs.h"
-#include "document/ui_strings.h"
 #include "document/member_names.h"
+#include "document/menu_commands.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
-#include "timeline/track_manager.h"
+#include "document/prefs.h"
+#include "document/ui_strings.h"
 #include "document/undo.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
@@ -18,6 +17,7 @@
 #include "platform/own.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
+#include "timeline/track_manager.h"
 #include "ui/alerts.h"
 
 #include <cstring>

@@ -3,8 +3,6 @@
 #include "anim/flag_cluster.h"
 #include "document/app.h"
 #include "document/object_manager.h"
-#include "swatches/object_style_manager.h"
-#include "timeline/track_manager.h"
 #include "document/scene_manager.h"
 #include "document/undo.h"
 #include "modeling/extruded_object.h"
@@ -12,6 +10,8 @@
 #include "panels/bevel_menus.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
+#include "swatches/object_style_manager.h"
+#include "timeline/track_manager.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,10 +1,10 @@
 #include "panels/output_panel.h"
 
-#include "document/ui_strings.h"
-#include "images/image.h"
 #include "document/camera_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
+#include "document/ui_strings.h"
+#include "images/image.h"
 #include "render/scene_renderer.h"
 #include "scene/scene.h"
 #include "ui/picture.h"

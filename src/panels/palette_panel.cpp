@@ -1,16 +1,16 @@
 #include "panels/palette_panel.h"
 
 #include "document/app.h"
-#include "document/ui_strings.h"
-#include "swatches/material_manager.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
+#include "document/ui_strings.h"
 #include "panels/material_panel.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
-#include "ui/alerts.h"
+#include "swatches/material_manager.h"
 #include "swatches/style.h"
+#include "ui/alerts.h"
 
 #include <algorithm>
 #include <cstring>

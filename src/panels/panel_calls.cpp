@@ -1,8 +1,8 @@
 #include "document/panel_calls.h"
 
 #include "document/app.h"
+#include "document/frame_manager.h"
 #include "document/object_manager.h"
-#include "swatches/object_style_manager.h"
 #include "document/scene_manager.h"
 #include "modeling/extrusion_style.h"
 #include "panels/animation_panel.h"
@@ -15,9 +15,9 @@
 #include "panels/profile_panel.h"
 #include "panels/swatch_panel.h"
 #include "panels/timeline_panel.h"
-#include "document/frame_manager.h"
 #include "swatches/light_style.h"
 #include "swatches/material_style.h"
+#include "swatches/object_style_manager.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
 

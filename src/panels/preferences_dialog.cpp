@@ -1,11 +1,12 @@
 #include "panels/preferences_dialog.h"
 
-#include "document/app.h"
-#include "document/prefs.h"
 #include "core/feedback.h"
 #include "core/support_files.h"
+#include "document/app.h"
 #include "document/default_scene.h"
+#include "document/frame_manager.h"
 #include "document/panel_calls.h"
+#include "document/prefs.h"
 #include "document/scene_manager.h"
 #include "modeling/extrusion_style.h"
 #include "modeling/profile.h"
@@ -17,7 +18,6 @@
 #include "ui/edit_field.h"
 #include "ui/frame_window.h"
 #include "ui/value_control.h"
-#include "document/frame_manager.h"
 
 #include <cstdlib>
 

@@ -1,12 +1,12 @@
 #include "panels/preset_menu.h"
 
-#include "document/app.h"
-#include "document/ui_strings.h"
 #include "core/file_path.h"
+#include "document/app.h"
+#include "document/frame_manager.h"
+#include "document/ui_strings.h"
 #include "timeline/track_manager.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
-#include "document/frame_manager.h"
 
 #include <algorithm>
 #include <strings.h>

@@ -2,7 +2,6 @@
 
 #include "document/app.h"
 #include "document/camera_manager.h"
-#include "document/panel_calls.h"
 
 #include <algorithm>
 

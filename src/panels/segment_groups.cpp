@@ -2,21 +2,19 @@
 
 #include "anim/anim_track.h"
 #include "anim/anim_transition.h"
-#include "document/app.h"
 #include "core/feedback.h"
-#include "document/member_names.h"
+#include "document/app.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
-#include "timeline/track_manager.h"
-#include "document/undo.h"
 #include "modeling/character_profile.h"
 #include "scene/object.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
+#include "timeline/track_manager.h"
+#include "timeline/track_row.h"
 #include "ui/alerts.h"
 #include "ui/frame_host.h"
 #include "ui/menu.h"
-#include "timeline/track_row.h"
 
 #include <algorithm>
 #include <cstdio>

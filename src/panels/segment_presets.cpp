@@ -2,8 +2,8 @@
 
 #include "document/app.h"
 #include "document/ui_strings.h"
-#include "timeline/track_manager.h"
 #include "panels/animation_controls.h"
+#include "timeline/track_manager.h"
 
 using Tracks = VolmoTrackManager;
 

@@ -1,11 +1,11 @@
 #include "panels/startup_dialog.h"
 
-#include "document/app.h"
-#include "document/prefs.h"
-#include "document/ui_strings.h"
 #include "core/feedback.h"
+#include "document/app.h"
 #include "document/object_manager.h"
+#include "document/prefs.h"
 #include "document/scene_manager.h"
+#include "document/ui_strings.h"
 #include "ui/device.h"
 #include "ui/loops.h"
 

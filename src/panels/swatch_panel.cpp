@@ -1,8 +1,8 @@
 #include "panels/swatch_panel.h"
 
 #include "document/app.h"
-#include "document/ui_strings.h"
 #include "document/member_names.h"
+#include "document/ui_strings.h"
 #include "panels/material_panel.h"
 #include "swatches/style.h"
 

@@ -1,11 +1,11 @@
 #include "panels/text_dialog.h"
 
 #include "document/app.h"
-#include "document/ui_strings.h"
 #include "document/object_manager.h"
 #include "document/scene_manager.h"
 #include "document/text_fonts.h"
 #include "document/text_manager.h"
+#include "document/ui_strings.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
 #include "ui/menu.h"

@@ -2,8 +2,8 @@
 
 #include "anim/anim_globals.h"
 #include "document/scene_manager.h"
-#include "timeline/track_manager.h"
 #include "scene/scene.h"
+#include "timeline/track_manager.h"
 #include "ui/edit_field.h"
 
 #include <algorithm>

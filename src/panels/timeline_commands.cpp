@@ -4,15 +4,13 @@
 #include "anim/anim_pose.h"
 #include "anim/anim_transition.h"
 #include "document/app.h"
-#include "document/ui_strings.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
+#include "document/ui_strings.h"
 #include "scene/scene.h"
-#include "ui/alerts.h"
-#include "ui/frame_window.h"
-#include "document/frame_manager.h"
 #include "timeline/track_timeline.h"
+#include "ui/menu.h"
 
 #include <algorithm>
 

@@ -2,14 +2,11 @@
 
 #include "anim/anim_globals.h"
 #include "document/app.h"
-#include "document/ui_strings.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
+#include "document/ui_strings.h"
 #include "panels/timeline_commands.h"
 #include "scene/scene.h"
-#include "ui/alerts.h"
-#include "ui/frame_window.h"
-#include "document/frame_manager.h"
 #include "timeline/track_timeline.h"
 
 #include <algorithm>

@@ -2,17 +2,16 @@
 // preferences hold the window.
 #include "document/frame_manager.h"
 
-#include "document/app.h"
-#include "core/folders.h"
 #include "core/file_stream.h"
+#include "core/folders.h"
 #include "core/replacing_file.h"
 #include "core/support_files.h"
-#include "panels/animation_layout.h"
+#include "document/app.h"
 #include "document/scene_manager.h"
+#include "panels/animation_layout.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
 #include "ui/frame_window.h"
-#include "ui/loops.h"
 
 #include <algorithm>
 #include <cmath>

@@ -2,8 +2,8 @@
 //
 // The text itself is the window's text; beside it stand only the two ends of the selection, the last change and how far
 // the text is scrolled. A field tells its parent nothing: whoever needs to know has taken over its procedure.
-#include "platform/core.h"
 #include "platform/context.h"
+#include "platform/core.h"
 #include "platform/encoding.h"
 
 #include <algorithm>

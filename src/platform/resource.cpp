@@ -1,6 +1,6 @@
 // Resources: the pictures linked into the module, and the data that the program enters itself.
-#include "platform/resource_data.h"
 #include "platform/own.h"
+#include "platform/resource_data.h"
 
 #include <cstring>
 #include <map>

@@ -1,8 +1,8 @@
 #include "swatches/light_manager.h"
 
+#include "swatches/light_style.h"
 #include "swatches/style_kinds.h"
 #include "swatches/style_library.h"
-#include "swatches/light_style.h"
 
 VolmoStyle* VolmoLightManager::addStyleFor(LightX& light, int row, int column)
 {

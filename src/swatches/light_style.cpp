@@ -1,13 +1,12 @@
 #include "swatches/light_style.h"
 
-#include "swatches/preset_library.h"
-#include "swatches/preview_scenes.h"
 #include "document/scene_manager.h"
 #include "document/undo.h"
 #include "render/scene_renderer.h"
-#include "scene/keywords.h"
 #include "scene/light.h"
 #include "scene/scene.h"
+#include "swatches/preset_library.h"
+#include "swatches/preview_scenes.h"
 
 static constexpr char newName[] = "New Light.";
 

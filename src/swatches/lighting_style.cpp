@@ -2,12 +2,12 @@
 
 #include "document/member_copy.h"
 #include "document/member_names.h"
-#include "swatches/preview_scenes.h"
 #include "document/scene_merge.h"
 #include "render/scene_renderer.h"
 #include "scene/camera.h"
 #include "scene/keywords.h"
 #include "scene/scene.h"
+#include "swatches/preview_scenes.h"
 
 #include <new>
 

@@ -1,12 +1,12 @@
 #include "swatches/lighting_style_manager.h"
 
 #include "document/panel_calls.h"
-#include "swatches/style_kinds.h"
-#include "swatches/style_library.h"
 #include "document/undo.h"
 #include "scene/light.h"
 #include "scene/scene.h"
 #include "swatches/lighting_style.h"
+#include "swatches/style_kinds.h"
+#include "swatches/style_library.h"
 
 bool VolmoLightingStyleManager::applyStyle(VolmoStyle* style, SceneX* target)
 {

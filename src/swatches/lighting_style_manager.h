@@ -1,8 +1,8 @@
 // The user's lightings: the bin of their swatches, each with a scene of its own that holds the lights.
 #pragma once
 
-#include "swatches/style_list.h"
 #include "scene/globals.h"
+#include "swatches/style_list.h"
 
 class AFile;
 class VolmoSwatchControl;

@@ -1,18 +1,15 @@
 #include "swatches/material_manager.h"
 
 #include "document/app.h"
-#include "document/ui_strings.h"
 #include "document/member_names.h"
-#include "swatches/member_scene.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
+#include "document/ui_strings.h"
+#include "scene/scene.h"
+#include "swatches/material_style.h"
+#include "swatches/member_scene.h"
 #include "swatches/style_kinds.h"
 #include "swatches/style_library.h"
-#include "scene/scene.h"
-#include "ui/alerts.h"
-#include "ui/frame_window.h"
-#include "document/frame_manager.h"
-#include "swatches/material_style.h"
 
 #include <cstdio>
 

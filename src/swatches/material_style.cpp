@@ -2,10 +2,7 @@
 
 #include "document/app.h"
 #include "document/prefs.h"
-#include "swatches/material_manager.h"
-#include "document/member_copy.h"
-#include "document/member_names.h"
-#include "swatches/preset_library.h"
+#include "document/scene_manager.h"
 #include "document/undo.h"
 #include "render/scene_renderer.h"
 #include "scene/image_map.h"
@@ -13,9 +10,9 @@
 #include "scene/light.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
+#include "swatches/material_manager.h"
+#include "swatches/preset_library.h"
 #include "ui/float_color.h"
-
-#include <cmath>
 
 static constexpr char newName[] = "New Material.";
 static constexpr int colorWithoutMaterial = 29;

@@ -2,8 +2,8 @@
 #pragma once
 
 #include "scene/material.h"
-#include "ui/color.h"
 #include "swatches/style.h"
+#include "ui/color.h"
 
 class VolmoMaterialStyle : public VolmoStyle
 {

@@ -1,15 +1,15 @@
 #include "swatches/object_style.h"
 
 #include "document/app.h"
-#include "document/prefs.h"
 #include "document/camera_manager.h"
 #include "document/member_copy.h"
-#include "swatches/object_style_manager.h"
+#include "document/prefs.h"
 #include "document/scene_manager.h"
 #include "modeling/extruded_object.h"
 #include "render/scene_renderer.h"
 #include "scene/keywords.h"
 #include "scene/scene.h"
+#include "swatches/object_style_manager.h"
 #include "ui/picture.h"
 
 #include <cstring>

@@ -3,10 +3,10 @@
 #include "document/app.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
-#include "swatches/style_kinds.h"
-#include "swatches/style_library.h"
 #include "modeling/extrusion_style.h"
 #include "swatches/object_style.h"
+#include "swatches/style_kinds.h"
+#include "swatches/style_library.h"
 
 #include <cstring>
 

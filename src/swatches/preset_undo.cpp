@@ -2,11 +2,11 @@
 
 #include "document/app.h"
 #include "document/panel_calls.h"
-#include "swatches/object_style_manager.h"
-#include "swatches/style_kinds.h"
 #include "scene/member.h"
 #include "scene/undo_history.h"
+#include "swatches/object_style_manager.h"
 #include "swatches/style.h"
+#include "swatches/style_kinds.h"
 
 #include <unordered_set>
 

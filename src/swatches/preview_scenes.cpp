@@ -1,12 +1,12 @@
 #include "swatches/preview_scenes.h"
 
 #include "document/default_scene.h"
-#include "swatches/preset_library.h"
 #include "modeling/extruded_object.h"
 #include "scene/light.h"
 #include "scene/material.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
+#include "swatches/preset_library.h"
 
 static CameraX& addCamera(SceneX& scene, const Vec3& eye)
 {

@@ -1,20 +1,20 @@
 #include "swatches/style.h"
 
 #include "core/file_path.h"
-#include "images/image.h"
 #include "document/default_scene.h"
 #include "document/member_copy.h"
 #include "document/member_names.h"
-#include "swatches/member_scene.h"
+#include "document/panel_calls.h"
 #include "document/scene_merge.h"
 #include "document/undo.h"
+#include "images/image.h"
 #include "render/scene_renderer.h"
 #include "scene/image_file.h"
 #include "scene/keywords.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
+#include "swatches/member_scene.h"
 #include "ui/picture.h"
-#include "document/panel_calls.h"
 
 #include <cstring>
 #include <new>

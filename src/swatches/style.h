@@ -6,8 +6,8 @@
 #pragma once
 
 #include "core/command_io.h"
-#include "swatches/style_list.h"
 #include "scene/member.h"
+#include "swatches/style_list.h"
 
 #include <memory>
 #include <string>

@@ -1,17 +1,17 @@
 #include "swatches/style_kinds.h"
 
 #include "document/app.h"
-#include "swatches/light_manager.h"
-#include "swatches/lighting_style_manager.h"
-#include "swatches/material_manager.h"
-#include "swatches/object_style_manager.h"
 #include "document/panel_calls.h"
 #include "document/undo.h"
 #include "scene/scene.h"
+#include "swatches/light_manager.h"
 #include "swatches/light_style.h"
 #include "swatches/lighting_style.h"
+#include "swatches/lighting_style_manager.h"
+#include "swatches/material_manager.h"
 #include "swatches/material_style.h"
 #include "swatches/object_style.h"
+#include "swatches/object_style_manager.h"
 
 #include <algorithm>
 #include <cstring>

@@ -2,9 +2,9 @@
 // files.
 #pragma once
 
+#include "document/panel_ids.h"
 #include "document/scene_manager.h"
 #include "swatches/style_list.h"
-#include "document/panel_ids.h"
 
 #include <memory>
 

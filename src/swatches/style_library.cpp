@@ -1,19 +1,15 @@
 #include "swatches/style_library.h"
 
-#include "document/app.h"
-#include "document/ui_strings.h"
 #include "core/file_stream.h"
+#include "document/app.h"
 #include "document/member_copy.h"
-#include "document/member_names.h"
 #include "document/panel_calls.h"
 #include "document/scene_merge.h"
-#include "swatches/style_kinds.h"
+#include "document/ui_strings.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
-#include "ui/alerts.h"
-#include "ui/frame_window.h"
-#include "document/frame_manager.h"
 #include "swatches/style.h"
+#include "swatches/style_kinds.h"
 
 #include <cstring>
 #include <map>

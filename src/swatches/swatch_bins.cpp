@@ -3,27 +3,27 @@
 // A swatch's file is named after its member. So what a scene brings along under the name of a swatch makes room for it
 // when the bin is loaded: else the next save would write the scene's version over the user's file. For the same reason
 // a new swatch takes a free name when there is a file that this run doesn't know: a second window has saved it.
-#include "document/app.h"
 #include "core/feedback.h"
 #include "core/file_stream.h"
 #include "core/folders.h"
 #include "core/replacing_file.h"
 #include "core/temporarily.h"
+#include "document/app.h"
 #include "document/default_scene.h"
 #include "document/frame_manager.h"
 #include "document/member_names.h"
-#include "swatches/member_scene.h"
 #include "document/panel_calls.h"
 #include "document/scene_merge.h"
-#include "swatches/style_kinds.h"
 #include "scene/image_file.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
+#include "swatches/lighting_style.h"
+#include "swatches/member_scene.h"
+#include "swatches/object_style_manager.h"
+#include "swatches/style_kinds.h"
 #include "ui/alerts.h"
 #include "ui/loops.h"
 #include "ui/picture.h"
-#include "swatches/lighting_style.h"
-#include "swatches/object_style_manager.h"
 
 #include <algorithm>
 #include <cctype>

@@ -11,9 +11,9 @@
 #include "anim/anim_globals.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
-#include "timeline/segment_frames.h"
 #include "document/undo.h"
 #include "scene/scene.h"
+#include "timeline/segment_frames.h"
 #include "timeline/track_timeline.h"
 
 #include <algorithm>

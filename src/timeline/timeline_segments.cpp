@@ -9,9 +9,6 @@
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
 #include "scene/scene.h"
-#include "ui/alerts.h"
-#include "ui/frame_window.h"
-#include "document/frame_manager.h"
 #include "timeline/track_timeline.h"
 
 #include <algorithm>

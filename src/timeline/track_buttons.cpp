@@ -1,9 +1,9 @@
 #include "timeline/track_buttons.h"
 
-#include "document/app.h"
 #include "core/feedback.h"
-#include "ui/picture_button.h"
+#include "document/app.h"
 #include "timeline/track_timeline.h"
+#include "ui/picture_button.h"
 
 #include <algorithm>
 

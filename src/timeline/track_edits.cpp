@@ -10,9 +10,6 @@
 #include "document/scene_manager.h"
 #include "scene/object.h"
 #include "scene/scene.h"
-#include "ui/alerts.h"
-#include "ui/frame_window.h"
-#include "document/frame_manager.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -7,7 +7,6 @@
 #include "document/app.h"
 #include "document/camera_manager.h"
 #include "document/letters.h"
-#include "document/member_names.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
@@ -16,9 +15,6 @@
 #include "scene/object.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
-#include "ui/alerts.h"
-#include "ui/frame_window.h"
-#include "document/frame_manager.h"
 #include "timeline/track_timeline.h"
 
 #include <algorithm>

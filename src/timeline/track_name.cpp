@@ -1,10 +1,10 @@
 #include "timeline/track_name.h"
 
-#include "document/app.h"
 #include "core/feedback.h"
+#include "document/app.h"
 #include "document/panel_calls.h"
-#include "ui/device.h"
 #include "timeline/track_timeline.h"
+#include "ui/device.h"
 
 VolmoTrackEditControl::VolmoTrackEditControl(qvWindow* parent, VolmoTrackControl& row)
     : qvControl({}, parent, "", 0), row(row)

@@ -1,12 +1,12 @@
 #include "timeline/track_row.h"
 
 #include "anim/anim_globals.h"
-#include "document/app.h"
 #include "core/feedback.h"
+#include "document/app.h"
 #include "document/panel_calls.h"
 #include "scene/scene.h"
-#include "ui/device.h"
 #include "timeline/track_timeline.h"
+#include "ui/device.h"
 
 #include <algorithm>
 

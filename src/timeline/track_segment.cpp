@@ -3,10 +3,9 @@
 #include "core/feedback.h"
 #include "document/panel_calls.h"
 #include "platform/own.h"
-#include "ui/device.h"
-#include "ui/loops.h"
 #include "timeline/animation_colors.h"
 #include "timeline/track_timeline.h"
+#include "ui/device.h"
 
 #include <algorithm>
 

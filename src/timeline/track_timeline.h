@@ -4,13 +4,13 @@
 //   10013 zoom in, 10014 zoom out, 10015 fit   10016 the ruler   10018 the scroll bar below   10075 the time was typed
 #pragma once
 
+#include "timeline/track_buttons.h"
+#include "timeline/track_name.h"
+#include "timeline/track_row.h"
 #include "ui/edit_field.h"
 #include "ui/picture_button.h"
 #include "ui/scroll_bar.h"
 #include "ui/timeline.h"
-#include "timeline/track_buttons.h"
-#include "timeline/track_name.h"
-#include "timeline/track_row.h"
 
 class VolmoMultiTrackControl : public qvWindow
 {

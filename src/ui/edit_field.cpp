@@ -5,7 +5,6 @@
 #include "ui/edit_field.h"
 
 #include "ui/device.h"
-#include "ui/loops.h"
 
 #include <algorithm>
 #include <climits>

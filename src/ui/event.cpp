@@ -3,7 +3,6 @@
 
 #include "ui/edit_field.h"
 #include "ui/frame_host.h"
-#include "ui/loops.h"
 
 #include <cstring>
 

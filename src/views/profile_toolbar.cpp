@@ -1,9 +1,9 @@
 #include "views/profile_toolbar.h"
 
 #include "document/app.h"
-#include "document/ui_strings.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
+#include "document/ui_strings.h"
 #include "modeling/extrusion_style.h"
 
 enum Id { Commands = 10415, ClearSplits = 10416, FitAll = 10418, Bands = 10428, Hand, Zoom, Dolly, Arrow };

@@ -1,7 +1,7 @@
 #include "views/profile_viewer.h"
 
-#include "document/app.h"
 #include "core/temporarily.h"
+#include "document/app.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"

@@ -1,15 +1,15 @@
 #include "views/selection_tools.h"
 
-#include "document/app.h"
 #include "core/feedback.h"
+#include "document/app.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
-#include "views/picking.h"
 #include "document/scene_manager.h"
-#include "timeline/track_manager.h"
 #include "render/scene_renderer.h"
 #include "scene/object.h"
 #include "scene/scene.h"
+#include "timeline/track_manager.h"
+#include "views/picking.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "views/swatch_control.h"
 
+#include "swatches/style.h"
 #include "ui/device.h"
 #include "ui/picture.h"
-#include "swatches/style.h"
 #include "views/swatch_kinds.h"
 
 #include <algorithm>

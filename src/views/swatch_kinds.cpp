@@ -1,16 +1,16 @@
 #include "views/swatch_kinds.h"
 
 #include "document/app.h"
+#include "document/object_manager.h"
+#include "document/panel_calls.h"
+#include "document/scene_manager.h"
 #include "swatches/light_manager.h"
 #include "swatches/lighting_style_manager.h"
 #include "swatches/material_manager.h"
-#include "document/object_manager.h"
 #include "swatches/object_style_manager.h"
-#include "document/panel_calls.h"
-#include "document/scene_manager.h"
+#include "swatches/style.h"
 #include "swatches/style_kinds.h"
 #include "views/swatch_drops.h"
-#include "swatches/style.h"
 
 #include <vector>
 

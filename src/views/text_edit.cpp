@@ -3,9 +3,9 @@
 #include "document/app.h"
 #include "document/prefs.h"
 #include "document/text_manager.h"
+#include "modeling/text_layout.h"
 #include "scene/scene.h"
 #include "ui/device.h"
-#include "modeling/text_layout.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,13 +1,13 @@
 #include "views/view_manipulator.h"
 
-#include "document/app.h"
 #include "core/feedback.h"
+#include "document/app.h"
 #include "document/scene_manager.h"
-#include "timeline/track_manager.h"
 #include "document/undo.h"
 #include "scene/light.h"
 #include "scene/scene.h"
 #include "scene/undo_history.h"
+#include "timeline/track_manager.h"
 #include "views/selection_tools.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "views/viewer.h"
 
-#include "document/app.h"
 #include "core/temporarily.h"
+#include "document/app.h"
 #include "document/camera_manager.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"

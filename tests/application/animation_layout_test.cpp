@@ -2,7 +2,6 @@
 #include "panels/animation_layout.h"
 
 #include "document/panel_ids.h"
-#include "ui/frame.h"
 #include "ui/frame_tree.h"
 
 #include <gtest/gtest.h>

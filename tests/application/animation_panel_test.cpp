@@ -1,17 +1,17 @@
 // The settings of poses and transitions, as a user edits them in the animation controls.
 #include "panels/animation_panel.h"
 
+#include "../tools/typed_text.h"
 #include "anim/anim_pose.h"
 #include "anim/anim_transition.h"
-#include "timeline/track_manager.h"
 #include "document/object_manager.h"
 #include "panel_undo.h"
 #include "panels/timeline_commands.h"
 #include "platform/script.h"
 #include "setup_window.h"
 #include "text_files.h"
+#include "timeline/track_manager.h"
 #include "timeline_rows.h"
-#include "../tools/typed_text.h"
 
 #include <sstream>
 

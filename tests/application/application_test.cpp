@@ -1,19 +1,19 @@
 // The application without its window: what its menus do, what it remembers, and the frame that the image host gets.
 #include "anim/anim_globals.h"
 #include "anim/anim_track.h"
+#include "application.h"
+#include "core/global_buffer.h"
+#include "document/frame_manager.h"
 #include "document/menu_commands.h"
 #include "document/object_manager.h"
 #include "document/prefs.h"
 #include "document/ui_strings.h"
-#include "application.h"
-#include "core/global_buffer.h"
 #include "images/image.h"
 #include "play.h"
 #include "render/scene_renderer.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
 #include "ui/string_table.h"
-#include "document/frame_manager.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 // The controls for settings of segments: playback stands still while one is held, and a ball shows directions.
 #include "../tools/typed_text.h"
-#include "document/prefs.h"
 #include "core/vectors.h"
+#include "document/prefs.h"
 #include "panels/timeline_panel.h"
 #include "play.h"
 #include "scene/object.h"

@@ -1,11 +1,11 @@
 // The scenes that the program makes itself.
 #include "document/default_scene.h"
-#include "swatches/preset_library.h"
-#include "swatches/preview_scenes.h"
 #include "modeling/extruded_object.h"
 #include "scene/light.h"
 #include "scene/material.h"
 #include "scene/scene.h"
+#include "swatches/preset_library.h"
+#include "swatches/preview_scenes.h"
 
 #include <gtest/gtest.h>
 

@@ -3,11 +3,11 @@
 
 #include "anim/flag_cluster.h"
 #include "application.h"
-#include "timeline/forces_manager.h"
 #include "document/object_manager.h"
 #include "play.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
+#include "timeline/forces_manager.h"
 
 namespace
 {

@@ -2,9 +2,9 @@
 #include "anim/anim_globals.h"
 #include "anim/anim_host.h"
 #include "application.h"
-#include "timeline/forces_manager.h"
 #include "member_text.h"
 #include "scene/scene.h"
+#include "timeline/forces_manager.h"
 
 #include <gtest/gtest.h>
 

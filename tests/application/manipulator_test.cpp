@@ -1,9 +1,9 @@
 // The mouse tools of the views: what is dragged follows the hand, and one manipulation is one undo step.
+#include "anim/flag_cluster.h"
 #include "application.h"
 #include "document/undo.h"
 #include "render/render_view.h"
 #include "render/scene_renderer.h"
-#include "anim/flag_cluster.h"
 #include "scene/light.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"

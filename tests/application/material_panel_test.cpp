@@ -3,7 +3,6 @@
 
 #include "anim/anim_globals.h"
 
-#include "swatches/material_manager.h"
 #include "document/member_names.h"
 #include "document/object_manager.h"
 #include "panel_undo.h"
@@ -11,6 +10,7 @@
 #include "scene/image_map.h"
 #include "scene/light.h"
 #include "scene/primitive_object.h"
+#include "swatches/material_manager.h"
 #include "swatches/material_style.h"
 
 #include <fstream>

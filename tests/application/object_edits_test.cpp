@@ -4,9 +4,9 @@
 #include "play.h"
 
 #include "anim/flag_cluster.h"
-#include "document/prefs.h"
 #include "core/errors.h"
 #include "document/default_scene.h"
+#include "document/prefs.h"
 #include "modeling/extruded_object.h"
 #include "modeling/outline_profiles.h"
 #include "scene/material.h"

@@ -4,13 +4,13 @@
 #include "anim/flag_cluster.h"
 #include "application.h"
 #include "document/object_file.h"
+#include "member_text.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
-#include "member_text.h"
 #include "play.h"
-#include "timeline_rows.h"
 #include "scene/image_file.h"
 #include "scene/light.h"
+#include "timeline_rows.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,5 @@
 // Render Preview: the finished picture in the 3D preview, in the shape of the output.
 #include "images/image.h"
-#include "panels/output_panel.h"
 #include "panels/preview_panel.h"
 #include "play.h"
 #include "render/render_host.h"

@@ -1,14 +1,14 @@
 // The Material Palette, as a user works with it.
 #include "panels/palette_panel.h"
 
-#include "swatches/material_manager.h"
 #include "document/object_manager.h"
 #include "panel_undo.h"
 #include "scene/material.h"
 #include "scene/primitive_object.h"
 #include "setup_window.h"
-#include "ui/frame_tree.h"
+#include "swatches/material_manager.h"
 #include "swatches/style.h"
+#include "ui/frame_tree.h"
 
 namespace
 {

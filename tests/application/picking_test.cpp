@@ -1,10 +1,10 @@
 // What is picked, and nodes moved to places. (That picking meets what the views show: views_test.)
 #include "application.h"
-#include "views/picking.h"
 #include "scene/camera.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
+#include "views/picking.h"
 
 #include <gtest/gtest.h>
 

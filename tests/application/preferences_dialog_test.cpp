@@ -1,6 +1,6 @@
 // The preferences dialog: what is changed counts at once, and nothing else changes.
-#include "document/prefs.h"
 #include "application.h"
+#include "document/prefs.h"
 #include "document/undo.h"
 #include "play.h"
 #include "render/scene_renderer.h"

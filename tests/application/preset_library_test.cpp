@@ -4,8 +4,6 @@
 #include "core/packed_mesh.h"
 #include "images/image.h"
 #include "modeling/extruded_object.h"
-#include "modeling/extrusion_style.h"
-#include "modeling/outline_profiles.h"
 #include "scene/object.h"
 #include "scene/scene.h"
 

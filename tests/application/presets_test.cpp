@@ -6,11 +6,7 @@
 #include "text_files.h"
 
 #include "core/file_stream.h"
-#include "swatches/material_manager.h"
 #include "document/member_copy.h"
-#include "swatches/member_scene.h"
-#include "swatches/object_style_manager.h"
-#include "swatches/preset_library.h"
 #include "document/undo.h"
 #include "modeling/extruded_object.h"
 #include "scene/image_file.h"
@@ -19,8 +15,12 @@
 #include "scene/primitive_object.h"
 #include "swatches/light_style.h"
 #include "swatches/lighting_style.h"
+#include "swatches/material_manager.h"
 #include "swatches/material_style.h"
+#include "swatches/member_scene.h"
 #include "swatches/object_style.h"
+#include "swatches/object_style_manager.h"
+#include "swatches/preset_library.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 // The dialogs that ask for one thing: what the user does, and what the caller gets.
-#include "document/prefs.h"
 #include "application.h"
+#include "document/prefs.h"
 #include "panels/value_dialog.h"
 #include "play.h"
 

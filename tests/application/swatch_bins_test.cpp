@@ -6,14 +6,14 @@
 #include "core/replacing_file.h"
 #include "document/default_scene.h"
 #include "document/member_names.h"
-#include "swatches/member_scene.h"
 #include "document/scene_merge.h"
-#include "swatches/style_library.h"
 #include "modeling/extrusion_style.h"
 #include "scene/image_map.h"
 #include "scene/material.h"
 #include "scene/primitive_object.h"
 #include "swatches/material_style.h"
+#include "swatches/member_scene.h"
+#include "swatches/style_library.h"
 
 #include <functional>
 #include <map>

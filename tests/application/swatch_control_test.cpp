@@ -1,8 +1,8 @@
 // Swatches: what their frames say, and which drags they take.
 #include "application.h"
 #include "play.h"
-#include "ui/picture.h"
 #include "swatches/style.h"
+#include "ui/picture.h"
 #include "views/swatch_control.h"
 
 namespace

@@ -3,17 +3,17 @@
 #include "setup_window.h"
 #include "swatches.h"
 
-#include "swatches/lighting_style_manager.h"
-#include "swatches/material_manager.h"
 #include "document/object_manager.h"
-#include "swatches/object_style_manager.h"
-#include "views/picking.h"
-#include "swatches/preset_library.h"
-#include "views/swatch_drops.h"
 #include "document/undo.h"
 #include "modeling/extruded_object.h"
 #include "scene/primitive_object.h"
+#include "swatches/lighting_style_manager.h"
+#include "swatches/material_manager.h"
+#include "swatches/object_style_manager.h"
+#include "swatches/preset_library.h"
+#include "views/picking.h"
 #include "views/swatch_control.h"
+#include "views/swatch_drops.h"
 
 #include <cstring>
 

@@ -1,21 +1,21 @@
 // The bins of swatches in the set-up window, used with mouse and keys.
 #include "../tools/typed_text.h"
 #include "document/member_names.h"
-#include "swatches/member_scene.h"
-#include "views/picking.h"
-#include "panels/profile_panel.h"
-#include "swatches/lighting_style_manager.h"
-#include "swatches/material_manager.h"
-#include "views/swatch_drops.h"
 #include "document/scene_merge.h"
 #include "document/undo.h"
 #include "panels/bin_panels.h"
+#include "panels/profile_panel.h"
 #include "play.h"
 #include "setup_window.h"
 #include "swatches.h"
+#include "swatches/lighting_style_manager.h"
+#include "swatches/material_manager.h"
+#include "swatches/member_scene.h"
 #include "text_files.h"
 #include "ui/frame_tree.h"
 #include "ui/loops.h"
+#include "views/picking.h"
+#include "views/swatch_drops.h"
 
 #include <fstream>
 #include <functional>

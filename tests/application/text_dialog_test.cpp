@@ -1,6 +1,5 @@
 // The dialog for 3D text, from the command that opens it to the letters that it leaves.
 #include "../tools/typed_text.h"
-#include "document/prefs.h"
 #include "application.h"
 #include "document/text_manager.h"
 #include "member_text.h"

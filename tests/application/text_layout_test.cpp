@@ -1,9 +1,9 @@
 // 3D text in lines: where they break, how they are aligned, and that the characters are drawn where they stand.
 #include "modeling/app_links.h"
+#include "modeling/text_layout.h"
 #include "scene/scene.h"
 #include "ui/device.h"
 #include "ui/picture.h"
-#include "modeling/text_layout.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 // 3D text as objects: what becomes of them when the text is edited, when letters are deleted, and by undo.
 #include "../tools/typed_text.h"
-#include "application.h"
-#include "frame_difference.h"
 #include "anim/anim_track.h"
+#include "application.h"
 #include "document/text_fonts.h"
+#include "frame_difference.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "play.h"

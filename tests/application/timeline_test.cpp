@@ -5,8 +5,8 @@
 #include "timeline_rows.h"
 
 #include "anim/anim_transition.h"
-#include "timeline/track_manager.h"
 #include "document/undo.h"
+#include "timeline/track_manager.h"
 #include "ui/loops.h"
 
 #include <gtest/gtest.h>

@@ -9,7 +9,6 @@
 #include "anim/flag_cluster.h"
 #include "document/member_names.h"
 #include "document/object_manager.h"
-#include "timeline/track_manager.h"
 #include "document/undo.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
@@ -17,6 +16,7 @@
 #include "scene/material.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
+#include "timeline/track_manager.h"
 
 #include <gtest/gtest.h>
 

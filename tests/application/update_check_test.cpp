@@ -1,6 +1,6 @@
 // The weekly look for a newer release, with a server on this machine.
-#include "document/prefs.h"
 #include "application.h"
+#include "document/prefs.h"
 #include "local_server.h"
 #include "platform/core.h"
 #include "play.h"

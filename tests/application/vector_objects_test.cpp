@@ -1,9 +1,9 @@
 // Logos from Illustrator files, from the dialog to undo.
-#include "document/prefs.h"
 #include "application.h"
 #include "core/file.h"
 #include "core/folders.h"
 #include "document/object_manager.h"
+#include "document/prefs.h"
 #include "document/undo.h"
 #include "modeling/extruded_object.h"
 #include "modeling/outline_profiles.h"

@@ -6,7 +6,6 @@
 #include "anim/anim_pose.h"
 #include "anim/anim_track.h"
 #include "core/table_stream.h"
-#include "views/picking.h"
 #include "modeling/preset_tables.h"
 #include "platform/core.h"
 #include "platform/own.h"
@@ -14,6 +13,7 @@
 #include "render/render_host.h"
 #include "render/scene_renderer.h"
 #include "ui/gl_window.h"
+#include "views/picking.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 // The filter as the image host runs it, over small pictures, with a ball in the middle of its scene.
-#include "document/app.h"
 #include "app/plug.h"
+#include "document/app.h"
 #include "document/scene_manager.h"
 #include "scene/material.h"
 #include "scene/primitive_object.h"
