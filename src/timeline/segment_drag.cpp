@@ -242,7 +242,7 @@ bool VolmoTrackManager::endMultiRowDrag()
         return true;
     if (drag->makesCopies())
         makeCopies(*drag);
-    else if (drag->cameBack)
+    if (drag->makesCopies() ? drag->blocked : drag->cameBack)
         forgetLastStep(*currentScene());
     repairSegments(); // may delete the pressed control
     recomputeTracks(nullptr);

@@ -348,6 +348,8 @@ TEST_F(TimelinePanelTest, EachActionIsOneStep)
         {"copy", [&] { select(1); }, menu("10028", "Duplicate Selected Tracks"), 1},
         {"drag out and back", [&] { tracks.selectAllSegmentsOfRow(1); },
          "press" + at(1, 110) + "move" + at(1, 150) + "move" + at(1, 110) + "release" + at(1, 110), 0},
+        {"no room for a copy", [&] { tracks.selectAllSegmentsOfRow(1); },
+         "hold Alt\npress" + at(1, 110) + "move" + at(1, 115) + "release" + at(1, 115) + "let Alt\n", 0},
         {"drag in all rows", [&] { tracks.selectAllSegmentsOfRow(-1); },
          "press" + at(1, 110) + "move" + at(1, 150) + "move" + at(1, 160) + "release" + at(1, 160), 1},
         {"eye", {}, "click" + timeline + "15 39\n", 1},
