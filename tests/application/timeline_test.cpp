@@ -102,7 +102,8 @@ TEST_F(Timeline, SegmentsAreDragged)
 {
     scene().animGlobals()->setVisibleFrameEnd(100); // 8 pixels for each
     scene().animGlobals()->setFrameEnd(60);
-    addTrack("Row", "P0-9 T10-29 P30-39");
+    const std::string start = "P0-9 T10-29 P30-39";
+    addTrack("Row", start.c_str());
     const struct {
         const char* keys;
         int from, pixels; // from the left edge of a frame
@@ -128,10 +129,10 @@ TEST_F(Timeline, SegmentsAreDragged)
         play((keys.empty() ? "" : "hold " + keys + "\n") +
              drag(at(row, d.from, d.pixels), at(row, d.to, d.morePixels)) + (keys.empty() ? "" : "let " + keys + "\n"));
         EXPECT_EQ(text(row), d.result) << keys << " from " << d.from << " to " << d.to;
-        EXPECT_EQ(undoSteps(), undos + (d.to != d.from));
+        EXPECT_EQ(undoSteps(), undos + (d.result != start));
         if (undoSteps() > undos)
             app->sceneManager->undo();
-        ASSERT_EQ(text(*timeline->trackControl(0)), "P0-9 T10-29 P30-39");
+        ASSERT_EQ(text(*timeline->trackControl(0)), start);
     }
 }
 
