@@ -518,9 +518,15 @@ static int takeStep(SceneX* scene, bool back)
         const int i = back ? history.current - 1 : history.current, spare = history.length;
         UndoLevel& step = history.level(i);
         const int wholeText = selectedText(*scene, step);
-        Array<int> selected;
-        for (int k = 0; k < scene->selectionCount(); k++)
-            selected.append(scene->selectionAt(k)->number);
+        std::vector<std::vector<int>> selected; // each member, after a group what it holds
+        for (int k = 0; k < scene->selectionCount(); k++) {
+            SceneMember* const member = scene->selectionAt(k);
+            selected.push_back({member->number});
+            const auto* group = member->memberType() == GroupMember ? static_cast<DAGNode*>(member) : nullptr;
+            for (int c = 0; group && c < group->childCount(); c++)
+                if (const DAGNode* held = group->child(c))
+                    selected.back().push_back(held->number);
+        }
         scene->clearSelection();
 
         const int refreshCode = step.kind == UndoDeleted && back ? AnimTrackMember : step.tag;
@@ -540,8 +546,12 @@ static int takeStep(SceneX* scene, bool back)
         const LiveMembers live(*scene);
         for (SceneMember* letter : lettersOf(live[wholeText])) // those that came back, too
             scene->addToSelection(letter, true);
-        for (int member : selected)
-            scene->addToSelection(live[member], true);
+        for (const std::vector<int>& members : selected)
+            if (SceneMember* member = live[members[0]])
+                scene->addToSelection(member, true);
+            else // what a dissolved group has held
+                for (int held : members)
+                    scene->addToSelection(live[held], true);
         return refreshCode;
     } catch (const std::bad_alloc&) {
         clearUndoHistory(scene);
