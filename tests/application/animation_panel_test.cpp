@@ -500,6 +500,16 @@ TEST(SegmentGroups, GoWhenNoSegmentUsesThem)
     EXPECT_EQ(window.selection(), "U|p|w|e|g|o");
 }
 
+TEST(SegmentGroups, LeaveTheirLettersSelectedWhenUndone)
+{
+    AnimationWindow window;
+    window.scene().select(window.scene().objectAt(0));
+    window.selectPose();
+    play(choose(Grouping, "Group Text By/Word"));
+    window.app->sceneManager->undo();
+    EXPECT_EQ(window.selection(), "U|p|w|e|g|o");
+}
+
 TEST(SegmentGroups, ComeBackOnceWithAnEditedText)
 {
     AnimationWindow window;
