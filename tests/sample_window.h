@@ -6,6 +6,7 @@
 #include "platform/own.h"
 
 #include <GL/gl.h>
+#include <algorithm>
 #include <string>
 
 namespace sample

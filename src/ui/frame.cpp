@@ -397,7 +397,7 @@ void qvFrame::dragTab(const qvPoint& p)
 {
     m_drag = isOnTabRow(p) ? TabMoves : TabLeaves;
     setCursor(m_drag == TabMoves ? 360 : 361);
-    holder().frameWindow().dragOver(*this, mapPointTo(p, holder()));
+    holder().frameWindow().dragPanelOver(*this, mapPointTo(p, holder()));
     const int under = tabAt(p.x());
     if (m_drag == TabLeaves || under < 0 || under == m_pressedTab)
         return;

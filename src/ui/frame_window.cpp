@@ -132,7 +132,7 @@ void qvFrameWindow::redockPanel(qvPanel* panel)
         frame.setNumber(number);
 }
 
-void qvFrameWindow::dragOver(const qvFrame& source, const qvPoint& p)
+void qvFrameWindow::dragPanelOver(const qvFrame& source, const qvPoint& p)
 {
     const DockSide edge = m_holder->dropSideAt(p);
     m_holder->markDropSide(edge);

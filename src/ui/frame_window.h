@@ -50,7 +50,7 @@ public:
     void redockPanel(qvPanel* panel); // to where it lay last
 
     // A tab is dragged, and dropped, at a point of the holder. Dropping may delete the frame that it came from.
-    void dragOver(const qvFrame& source, const qvPoint& p);
+    void dragPanelOver(const qvFrame& source, const qvPoint& p);
     void dropPanel(qvFrame& source, int tab, const qvPoint& p);
 
     // ---- Workspaces

@@ -112,7 +112,7 @@ std::vector<unsigned char> fill(FT_Library library, const Array<Array<Vec2>>& lo
     outline.n_contours = short(ends.size());
     outline.points = points.data();
     outline.tags = reinterpret_cast<decltype(outline.tags)>(tags.data());
-    outline.contours = ends.data();
+    outline.contours = reinterpret_cast<decltype(outline.contours)>(ends.data());
 
     std::vector<unsigned char> pixels(pictureSize * pictureSize);
     FT_Bitmap bitmap{};

@@ -3,6 +3,7 @@
 #include "platform/core.h"
 #include "platform/own.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <random>
 
