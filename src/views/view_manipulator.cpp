@@ -2,6 +2,7 @@
 
 #include "core/feedback.h"
 #include "document/app.h"
+#include "document/object_manager.h"
 #include "document/scene_manager.h"
 #include "document/undo.h"
 #include "scene/light.h"
@@ -190,9 +191,11 @@ void ViewManipulator::dragCamera(Press& press, CameraTool tool, const DragStep& 
 void ViewManipulator::dragMembers(Press& press, int tool, const DragStep& step)
 {
     if (!press.changed) {
-        const Array<SceneMember*> members = press.members->members();
+        Array<SceneMember*> members = press.members->members(), held;
         if (!members.count())
             return;
+        VolmoObjectManager::expandGroups(held, members); // a pose hands a group's placement on to what it holds
+        members.appendArray(held);
         press.isRecorded = recordUndo(withTracks(*camera()->scene(), members), true);
     }
     press.changed = true;

@@ -1,4 +1,6 @@
 // The mouse tools of the views: what is dragged follows the hand, and one manipulation is one undo step.
+#include "../tools/typed_text.h"
+#include "anim/anim_track.h"
 #include "anim/flag_cluster.h"
 #include "application.h"
 #include "document/undo.h"
@@ -302,6 +304,79 @@ TEST_F(Manipulator, ArrowsGoByFixedSteps)
         EXPECT_NEAR(test.value(), test.expected, 1e-6) << test.what;
     }
 }
+
+// The pose hands the place of a moved word on to its letters.
+TEST_F(Manipulator, AWordOfAPoseMovesInOneUndoStep)
+{
+    Array<SceneMember*> letters, free;
+    typeText("to b", textAttr("Liberation Sans", 90), true)->collectCharObjects(letters);
+    VolmoTrackManager& tracks = *application.app->trackManager;
+    AnimTrack& track = *tracks.trackOfObject(letters[0]);
+    track.segment(0)->setFrames(0, 9);
+    track.insertSegment(letters, Array<SceneMember*>(), TransitionSegment, 10, 19);
+    track.insertSegment(letters, Array<SceneMember*>(), PoseSegment, 20, 29);
+    track.segment(0)->groupTextBy(3, letters[0]);
+    free.append(*letters.fromEnd(0));
+    track.segment(0)->makeIndependent(free);
+    track.propagateSegments(0);
+
+    const auto places = [&] {
+        std::string text;
+        for (SceneMember* member : std::initializer_list<SceneMember*>{letters[0], letters[1], free[0], &cube}) {
+            const Matrix4 world = static_cast<DAGNode*>(member)->worldMatrix();
+            for (int i = 0; i < 16; i++)
+                text += std::to_string(std::lround(world.m[i / 4][i % 4] * 1000)) + " ";
+        }
+        return text;
+    };
+    const auto thereAndBack = [&] {
+        tools.begin(5, 5, false, false, false);
+        tools.drag(50, 9, false, false, false);
+        tools.drag(5, 5, false, false, false);
+        tools.end(false, false);
+    };
+    const struct {
+        const char* what;
+        int frame, mode, steps;
+        std::function<void()> act;
+    } cases[] = {
+        {"moved", 5, Tool::Track, 1,
+         [&] {
+             drag({5, 5}, {50, 20});
+         }},
+        {"turned", 25, Tool::Tumble, 1,
+         [&] {
+             drag({5, 5}, {50, 20});
+         }},
+        {"a held arrow", 5, Tool::Track, 1,
+         [&] { tools.nudge(Tool::Up, false, false), tools.nudge(Tool::Up, false, true); }},
+        {"there and back", 5, Tool::Tumble, 0, thereAndBack},
+        {"between poses", 15, Tool::Track, 0,
+         [&] {
+             drag({5, 5}, {50, 20});
+         }},
+    };
+    for (SceneMember* beside : std::initializer_list<SceneMember*>{nullptr, free[0], &cube})
+        for (const auto& test : cases) {
+            SCOPED_TRACE(std::string(test.what) + (beside ? beside->name() : ""));
+            tracks.setCurrentTime(test.frame);
+            scene.select(static_cast<DAGNode*>(letters[0])->parent());
+            scene.addToSelection(beside, true);
+            clearUndoHistory(&scene);
+            const std::string before = places();
+            choose(Tool::Members, test.mode);
+            test.act();
+            const std::string after = places();
+            const int steps = beside == &cube && test.frame == 15 ? 1 : test.steps; // no track holds it
+            EXPECT_EQ(application.undoSteps(), steps);
+            EXPECT_EQ(after != before, steps > 0);
+            application.app->sceneManager->undo();
+            EXPECT_EQ(places(), before);
+            application.app->sceneManager->redo();
+            EXPECT_EQ(places(), after);
+        }
+}
+
 TEST_F(Manipulator, FlagsAreSelectedAndMovedAsOne)
 {
     auto& flag = *new FlagCluster(&scene, "flag"); // made of nine parts, most of them without a mesh
