@@ -217,6 +217,11 @@ void VolmoCameraManager::setCustomLens(int millimetres, bool withUndo)
     storeCurrentView();
 }
 
+bool VolmoCameraManager::isViewLocked() const
+{
+    return !getApp()->sceneManager->cameraOffline && getApp()->trackManager->isCameraTrackLocked();
+}
+
 void VolmoCameraManager::keepView()
 {
     if (getApp()->sceneManager->cameraOffline)

@@ -49,7 +49,8 @@ public:
     void applyLensPreset(int preset, bool withUndo);
     void setCustomLens(int millimetres, bool withUndo);
 
-    void keepView(); // after these, when the user has chosen the view: the camera's track takes it up
+    bool isViewLocked() const; // by the lock of the camera's track: nothing may give it another pose
+    void keepView();           // after these, when the user has chosen the view: the camera's track takes it up
 
     // Of the cameras of the default scene: that of the 3D preview, and that of the profile viewer. The size is that of
     // the picture; 0 and 0: of the panel, or square.

@@ -1,5 +1,6 @@
 #include "panels/preview_panel.h"
 
+#include "core/feedback.h"
 #include "document/app.h"
 #include "document/camera_manager.h"
 #include "document/default_scene.h"
@@ -308,6 +309,8 @@ void Volmo3DPanel::chooseView(int id)
     VolmoCameraManager& cameras = *getApp()->cameraManager;
     if (id == saveViewItem)
         return saveView();
+    if (cameras.isViewLocked())
+        return beep();
     if (id == fitSelectedItem && !cameras.fitSelected())
         return;
     const int preset = id - firstView;

@@ -1,5 +1,6 @@
 #include "views/toolbar.h"
 
+#include "core/feedback.h"
 #include "document/app.h"
 #include "document/camera_manager.h"
 #include "document/object_manager.h"
@@ -124,6 +125,16 @@ void VolmoToolbar::giveBackTool()
     aimManipulator(m_mode, m_tool);
 }
 
+static void fitAll()
+{
+    VolmoCameraManager& cameras = *getApp()->cameraManager;
+    if (cameras.isViewLocked())
+        return beep();
+    cameras.fitAll(true);
+    cameras.keepView();
+    updatePanel(PreviewPanel, 1);
+}
+
 bool VolmoToolbar::onCommand(qvEvent& event)
 {
     if (event.value == qvControl::HoverChanged) {
@@ -142,9 +153,7 @@ bool VolmoToolbar::onCommand(qvEvent& event)
         getApp()->objectManager->selectionChanged();
         updatePanel(PreviewPanel, 1);
     } else if (isDouble && row->value == ZoomTool) {
-        getApp()->cameraManager->fitAll(true);
-        getApp()->cameraManager->keepView();
-        updatePanel(PreviewPanel, 1);
+        fitAll();
     } else {
         selectTool(row->value);
     }

@@ -2,6 +2,7 @@
 
 #include "core/feedback.h"
 #include "document/app.h"
+#include "document/camera_manager.h"
 #include "document/object_manager.h"
 #include "document/scene_manager.h"
 #include "document/undo.h"
@@ -22,7 +23,7 @@ static bool isOffline(const Camera& camera)
 
 static bool isLocked(const Camera& camera)
 {
-    return !isProfileCamera(camera) && !isOffline(camera) && getApp()->trackManager->isCameraTrackLocked();
+    return !isProfileCamera(camera) && getApp()->cameraManager->isViewLocked();
 }
 
 static int exchanged(int mode, bool control)

@@ -267,6 +267,18 @@ TEST_F(Preview, CameraTracksKeepTheView)
         tracks.setCurrentTime(0);
         EXPECT_LT(camera.getDistance(), 2000) << fitsAll;
     }
+
+    play("choose id:2 \"Save View...\"\ntype Mine\nkey Enter");
+    tracks.trackAt(0)->lock = 0;
+    camera.setDistance(9000);
+    clearUndoHistory(&scene);
+    for (const char* item : {"Top", "Mine", "Fit All", "Fit Selected"})
+        play(std::string("choose id:2 \"") + item + "\"");
+    play("double id:10414");
+    EXPECT_EQ(camera.getDistance(), 9000);
+    EXPECT_EQ(window.undoSteps(), 0);
+    play("click id:5\nchoose id:2 \"Fit All\""); // offline it is free
+    EXPECT_LT(camera.getDistance(), 2000);
 }
 
 TEST_F(Preview, KeysWaitWhileTheMouseDrags)
