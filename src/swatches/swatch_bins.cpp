@@ -304,14 +304,15 @@ static std::string contentOf(VolmoStyle& preset)
 }
 
 // A member that has the name of something from a swatch, but looks different, takes another name. False when it can't.
-static bool makeRoom(SceneMember& member, int type)
+// What comes with the swatch keeps its names: none of them is free.
+static bool makeRoom(SceneMember& member, int type, SceneX& swatch)
 {
     static constexpr int movable[] = {ObjectMember,    ObjectXStyleMember, ImageMapMember,
                                       ImageFileMember, MaterialMember,     ProfileMember};
     const bool isMovable = std::find(std::begin(movable), std::end(movable), member.memberType()) != std::end(movable);
     if (isStandardMember(member) || (member.memberType() != type && (member.keep || !isMovable)))
         return false;
-    member.rename(freeName(*member.scene(), member.name()).c_str());
+    member.rename(freeName(*member.scene(), member.name(), &swatch).c_str());
     return true;
 }
 
@@ -322,7 +323,7 @@ static void makeRoomForParts(SceneX& source, SceneX& scene)
         for (SceneMember* part : source.members(type))
             if (SceneMember* own = scene.findMember(part->name()); own && !isStandardMember(*part))
                 if (own->memberType() != type || contentOf(*own) != contentOf(*part))
-                    makeRoom(*own, type);
+                    makeRoom(*own, type, source);
 }
 
 namespace
@@ -346,7 +347,7 @@ public:
             makeRoomForParts(swatch.scene, m_scene);
         VolmoStyle* preset = m_bin.findByName(m_scene.reference(name.c_str()));
         if (!isSame(preset, swatch, name)) {
-            if (!giveNameAway(preset, name))
+            if (!giveNameAway(preset, name, swatch))
                 return;
             preset = m_merges ? findAlike(swatch, name) : nullptr;
             if (preset)
@@ -407,10 +408,10 @@ private:
         return own && own->memberType() == m_type &&
                (isStandardMember(*own) || contentOf(*own) == contentOf(*swatch.preset));
     }
-    bool giveNameAway(VolmoStyle* preset, const std::string& name)
+    bool giveNameAway(VolmoStyle* preset, const std::string& name, SwatchFile& swatch)
     {
         if (SceneMember* own = m_scene.findMember(name.c_str()))
-            return makeRoom(*own, m_type);
+            return makeRoom(*own, m_type, swatch.scene);
         if (preset) // a lighting
             preset->rename(freeName(m_scene, name).c_str());
         return true;

@@ -240,6 +240,30 @@ TEST_F(Swatches, StayAsTheyAreBesideOtherScenes)
     EXPECT_EQ(files(), before);
 }
 
+// A photo's title has a "New Material.", too, and gets another name for it: not that of the style's second one.
+TEST_F(Swatches, KeepAllTheirMaterials)
+{
+    auto& bands = *memberAs<ObjectXStyle>(add(ObjectStyleSwatch, "Bands").memberRef());
+    int slot = 0;
+    for (const char* name : {"New Material.1", "New Material."}) {
+        (new MaterialX(&scene, name))->setDiffuse({float(slot == 0), float(slot == 1), 0, 1});
+        bands.setMaterial(slot++, name, true);
+    }
+    ASSERT_EQ(scenes.saveAllSwatchBins(), 0);
+    const auto before = files();
+
+    scenes.releaseBins();
+    scene.deleteUnusedMembers();
+    (new MaterialX(&scene, "New Material."))->setDiffuse({0, 0, 1, 1});
+    (new ObjectP(&scene, "ball"))->setMaterialByName(0, "New Material.", true);
+    loadBins();
+    const ObjectXStyle& loaded = *scene.findObjectStyle("Bands");
+    EXPECT_EQ(loaded.material(0, true)->getDiffuse().r, 1);
+    EXPECT_EQ(loaded.material(1, true)->getDiffuse().g, 1);
+    EXPECT_EQ(scenes.saveAllSwatchBins(), 0);
+    EXPECT_EQ(files(), before);
+}
+
 // The program's own swatches name photos that each user has in a folder of his own.
 TEST_F(Swatches, FindTheirPictures)
 {
