@@ -236,9 +236,8 @@ void QuorvaneApp::showMessage(const char* text, bool askAfter)
 
 bool QuorvaneApp::askSaveScene()
 {
-    int undoCount, redoCount;
-    getUndoRedoCounts(currentScene(), undoCount, redoCount);
-    if (!undoCount && !redoCount)
+    const SceneX* scene = currentScene();
+    if (!scene || !scene->objectCount() || sceneManager->isInProject())
         return true;
     const int answer =
         alertBox(frameManager->frameWindow, "Would you like to save the current scene?", "Yes", "No", "Cancel", 3);

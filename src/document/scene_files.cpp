@@ -25,13 +25,17 @@
 #include "document/undo.h"
 #include "modeling/extruded_object.h"
 #include "render/scene_renderer.h"
+#include "scene/image_file.h"
 #include "scene/image_map.h"
 #include "scene/scene.h"
+#include "swatches/member_scene.h"
+#include "timeline/forces_manager.h"
 #include "timeline/track_manager.h"
 #include "ui/alerts.h"
 #include "ui/float_color.h"
 #include "ui/frame_window.h"
 
+#include <algorithm>
 #include <cstring>
 #include <utility>
 
@@ -61,6 +65,11 @@ struct MemoryBlock {
 static void tell(const std::string& message)
 {
     getApp()->showMessage(message.c_str());
+}
+
+static bool isOfHost(const FilePath& picture)
+{
+    return picture.text()[0] == '|';
 }
 
 // What every document has, and a text that isn't one lacks
@@ -269,7 +278,7 @@ int VolmoSceneManager::loadScene(const char* path, bool rebuildUi, bool reloadBi
     app.objectManager->clearSelection();
     if (reloadBins || alsoReloadBins)
         loadSwatchBins(true);
-    if (background.text()[0] == '|') { // the host's picture belongs to the run, not to the document
+    if (isOfHost(background)) { // it belongs to the run, not to the document
         renderer->current.useBackgroundMedia = usedBackground;
         setBackgroundImage(background, nullptr, true);
     }
@@ -281,6 +290,8 @@ int VolmoSceneManager::loadScene(const char* path, bool rebuildUi, bool reloadBi
     app.textManager->clearCharOrigIndexes();
     refreshStylePanels();
     userSettings.setByScene();
+    if (!result)
+        m_projectText = path ? sceneText() : "";
     return result;
 }
 
@@ -417,6 +428,47 @@ int VolmoSceneManager::savePrefs()
     return result;
 }
 
+static std::string withoutLines(const std::string& text, std::initializer_list<const char*> keywords)
+{
+    std::string rest;
+    for (size_t start = 0, end; start < text.size(); start = end) {
+        end = std::min(text.find('\n', start), text.size() - 1) + 1;
+        const size_t word = std::min(text.find_first_not_of(' ', start), end);
+        if (std::ranges::none_of(
+                keywords, [&](const char* keyword) { return !text.compare(word, std::strlen(keyword), keyword); }))
+            rest.append(text, start, end - start);
+    }
+    return rest;
+}
+
+// The scene alone: neither what the preferences keep, too, nor what is selected, nor how panels and timeline look at
+// it, nor the host's picture, nor what only swatches and undo steps need. Empty when there is no memory for it.
+std::string VolmoSceneManager::sceneText()
+try {
+    SceneX& scene = *currentScene;
+    scene.markUsedMembers(0);
+    for (int type : {ObjectMember, AnimTrackMember, TextBlockMember})
+        for (SceneMember* member : scene.members(type))
+            member->mark();
+    const CameraX* const camera = currentCamera();
+    for (SceneMember* other : scene.members(CameraMember))
+        other->marked = other == camera;
+    if (const FilePath* picture = backgroundImagePath(); picture && isOfHost(*picture))
+        backgroundImageMap()->marked = backgroundImageMap()->getImageFile()->marked = 0;
+    std::string text = renderer->current.shadows ? "" : "without shadows\n";
+    text += savedText(scene) + savedText(*getApp()->forcesManager);
+    for (const auto& view : getApp()->cameraManager->views())
+        text += savedText(*view);
+    return withoutLines(text, {"selected ", "aspect ", "currFrame ", "visibleFrame"});
+} catch (const std::bad_alloc&) {
+    return {};
+}
+
+bool VolmoSceneManager::isInProject()
+{
+    return !m_projectText.empty() && m_projectText == sceneText();
+}
+
 static bool lacksExtension(const char* name)
 {
     const char* dot = std::strrchr(name, '.');
@@ -449,5 +501,6 @@ int VolmoSceneManager::saveProject(qvFileSpec& file, bool alwaysAsk)
     app.prefs->addRecentProject(target.path());
     app.setSceneTitle(file.name(), target.name());
     file = target;
+    m_projectText = sceneText();
     return 0;
 }

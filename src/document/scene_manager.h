@@ -72,6 +72,7 @@ public:
     int loadScene(const char* path, bool rebuildUi, bool reloadBins, bool alsoReloadBins, bool dropTextures);
     int saveProject(qvFileSpec& file, bool alwaysAsk); // -1 when the user cancels, too. `file` takes the new name
     bool openSceneDialog(qvFileSpec& file, bool alsoReloadBins); // whether a scene was opened; else `file` stays
+    bool isInProject(); // the scene is in the project file last opened or saved as it is now
     // What the user has set, but nothing that only a scene has brought. -1 without a scene
     int savePrefs();
 
@@ -162,6 +163,7 @@ private:
     int readLines(CommandIO& io, bool isFile);
     int writeSceneFile(const char* path);
     void writePresent(CommandIO& io);
+    std::string sceneText();
 
     struct LoadedBin {
         int newPresets = 0;     // that the bin had, and no file stands for
@@ -178,7 +180,8 @@ private:
     bool m_updatesChecked = false; // or not due, in this run
     CameraState m_heldCamera, m_animatedCamera;
 
-    int m_formatMajor = 4; // of the last scene read
+    std::string m_projectText; // of the scene after a project file was opened or saved
+    int m_formatMajor = 4;     // of the last scene read
     bool m_readingPrefs = false;
     bool m_prefsFailed = false;        // the last save did, and the user knows
     SwatchKind m_failedBin = NoSwatch; // the same for a bin

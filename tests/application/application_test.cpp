@@ -117,7 +117,7 @@ TEST_F(Application, MenusOpenAndSaveProjects)
     EXPECT_TRUE(application.scene().findObject("ball"));
 }
 
-TEST_F(Application, AsksBeforeAnEditedSceneGoes)
+TEST_F(Application, AsksBeforeASceneGoesThatIsInNoProject)
 {
     const auto file = [&](const char* name) { return "answer file=" + (application.folder / name).string() + " ok\n"; };
     addBall("ball");
@@ -137,7 +137,11 @@ TEST_F(Application, AsksBeforeAnEditedSceneGoes)
     EXPECT_EQ(application.scene().objectCount(), 2);
 
     edit();
-    application.app->sceneManager->undo(); // it could be done again
+    app.sceneManager->undo(); // so it is in the project as it was
+    choose(NewSceneCommand, "");
+    EXPECT_EQ(application.scene().objectCount(), 0);
+
+    addBall("ball"); // without a step, as the title that a photo brings
     choose(NewSceneCommand, "answer No\n" + asked);
     EXPECT_EQ(application.scene().objectCount(), 0);
 }

@@ -319,9 +319,8 @@ TEST(SetupWindow, HasKeys)
         while (window.undoSteps())
             manager.undo();
     }
-    clearUndoHistory(&scene);
     for (const auto& [key, title] :
-         {std::pair("ctrl+t", "*Center Text Block*"), {"ctrl+f", "*Illustrator*"}, {"ctrl+o", "*Scene file*"}})
+         {std::pair("ctrl+t", "*Center Text Block*"), {"ctrl+f", "*Illustrator*"}, {"ctrl+o", "*save the current*"}})
         play(std::string("key ") + key + "\nexpect \"" + title + "\" text active\nclick text:Cancel");
     EXPECT_EQ(state(), nothing);
     play("key ctrl+d\nkey ctrl+n\nanswer No"); // to the question whether to save
