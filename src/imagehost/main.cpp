@@ -367,6 +367,9 @@ void showComplaints(bool replay)
 int main(int count, char** words)
 {
     plat::useLargePages();
+    // Nobody may read the messages any more: then they are lost, not the program. Unlike one that is ignored, a signal
+    // with a handler is as usual again in the programs started from here.
+    signal(SIGPIPE, [](int) {});
     // The first Ctrl+C ends the run in good order, a second one the program.
     struct sigaction stop = {};
     stop.sa_handler = stopRun;

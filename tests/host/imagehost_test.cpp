@@ -310,6 +310,17 @@ TEST_F(ImageHost, NoSceneIsLostToAnother)
     }
 }
 
+TEST_F(ImageHost, GoesOnWhenNobodyReadsItsMessages)
+{
+    write("in.pam", Samples(3, 255).file());
+    write("in.pam.qvscene", "old"); // that it is put aside is said before the picture is written
+    write("script", "");
+    const char* command =
+        "(sleep .2; " IMAGEHOST " --plugin " STAND_IN_PLUGIN " --script script --new in.pam out.pam) 2>&1 | true";
+    system(command);
+    EXPECT_TRUE(fs::exists("out.pam"));
+}
+
 TEST_F(ImageHost, Formats)
 {
     const Samples picture(4, 255);
