@@ -2,14 +2,11 @@
 
 #include "core/file.h"
 #include "core/folders.h"
+#include "platform/folder_lock.h"
 #include "platform/own.h"
 
 #include <algorithm>
 #include <string>
-
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
 
 static const char* const supportFolders[] = {"Quorvane Swatches", "Quorvane Environments", "Quorvane Maps"};
 static const char* const userFolders[] = {"Custom Edges", "Motivora Presets"};
@@ -74,27 +71,6 @@ static void installFolder(const std::string& source, const std::string& target)
     deleteFileOrFolder(unfinished.c_str());
 }
 
-namespace
-{
-
-// Of several programs that start at once, one installs, and the others wait and find everything in its place.
-class FolderLock
-{
-public:
-    explicit FolderLock(const char* folder) : m_folder(open(plat::toLinux(folder).c_str(), O_RDONLY | O_CLOEXEC))
-    {
-        flock(m_folder, LOCK_EX);
-    }
-    ~FolderLock() { close(m_folder); }
-    FolderLock(const FolderLock&) = delete;
-    FolderLock& operator=(const FolderLock&) = delete;
-
-private:
-    const int m_folder;
-};
-
-}
-
 bool installSupportFiles(const char* productFolder, bool force)
 {
     FilePath documents, source, target;
@@ -113,7 +89,7 @@ bool installSupportFiles(const char* productFolder, bool force)
     if (!canWriteFolder(documents))
         userDocumentsPath(documents, productFolder, nullptr, true);
 
-    const FolderLock lock(documents);
+    const plat::FolderLock lock(plat::toLinux(documents)); // the others find everything in its place
     for (const char* name : supportFolders) {
         supportFilesPath(source, name);
         documents.join(target, name);

@@ -320,15 +320,17 @@ ExitCode run(Options& options)
     ScenePlace place = options.keep.empty() ? ScenePlace(scenePath, folder, goesOn && scene ? *scene : "", complain)
                                             : ScenePlace(options.keep, folder, std::nullopt, complain);
     bool kept = true, stored = false, hasScene = false; // of this run
-    auto store = [&] { stored = kept = place.store(*scene, mayAsk(options.replay)); };
+    auto store = [&](bool givesWay) {
+        kept = place.store(*scene, {.mayAsk = mayAsk(options.replay), .givesWay = givesWay});
+        stored = kept && !place.holdsAnother();
+    };
     if (scene && !options.keep.empty())
-        store(); // it stays there when the plug-in fails
+        store(false); // it stays there when the plug-in fails
     auto takeScene = [&](const std::string& made, bool cancelled) {
         scene = made;
         hasScene = true;
-        const bool isWanted = !options.keep.empty() || !options.replay;
-        if (isWanted && !(cancelled && place.holdsAnother()))
-            store();
+        if (!options.replay || !options.keep.empty())
+            store(cancelled);
     };
 
     Image edited;

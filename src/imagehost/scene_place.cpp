@@ -1,6 +1,7 @@
 #include "imagehost/scene_place.h"
 #include "imagehost/new_file.h"
 #include "platform/encoding.h"
+#include "platform/folder_lock.h"
 #include "platform/form.h"
 #include "platform/own.h"
 #include "platform/paths.h"
@@ -52,13 +53,13 @@ bool ScenePlace::holdsAnother() const
     }
 }
 
-bool ScenePlace::store(const std::string& scene, bool mayAsk)
+bool ScenePlace::store(const std::string& scene, const Manner& manner)
 {
-    const std::string failure = write(scene), name = m_file.stem();
+    const std::string failure = write(scene, manner.givesWay), name = m_file.stem();
     if (failure.empty())
         return true;
     fs::path rescued = rescue(scene, name, {m_resultFolder});
-    if (rescued.empty() && mayAsk && plat::interactive())
+    if (rescued.empty() && manner.mayAsk && plat::interactive())
         rescued = storeWithUser(scene, failure);
     if (rescued == m_file)
         return true;
@@ -72,10 +73,14 @@ bool ScenePlace::store(const std::string& scene, bool mayAsk)
 }
 
 // Writes the file, and answers what went wrong; then all is as before.
-std::string ScenePlace::write(const std::string& scene)
+std::string ScenePlace::write(const std::string& scene, bool givesWay)
 {
+    // When the user logs out, all windows over a picture store at once. Each must see what the one before has written.
+    const plat::FolderLock lock(fs::absolute(m_file).parent_path());
     fs::path aside;
     if (holdsAnother()) {
+        if (givesWay)
+            return "";
         std::error_code error;
         aside = m_file.string() + "~";
         for (int n = 2; fs::exists(aside, error); n++)
@@ -108,7 +113,7 @@ fs::path ScenePlace::storeWithUser(const std::string& scene, std::string failure
         if (answer < 0)
             return {};
         if (answer == 0) {
-            failure = write(scene);
+            failure = write(scene, false);
             if (failure.empty())
                 return m_file;
             continue;

@@ -15,12 +15,17 @@ public:
                void (*tell)(const std::string&));
 
     bool holdsAnother() const; // a scene that isn't the one to be replaced
+
+    struct Manner {
+        bool mayAsk = false;
+        bool givesWay = false; // to another scene: then nothing is written
+    };
     // When the file can't be written, the scene goes beside the result, else where the user says, else to any place
-    // that has room. Answers whether it lies where it belongs.
-    bool store(const std::string& scene, bool mayAsk);
+    // that has room. False when it doesn't lie where it belongs.
+    bool store(const std::string& scene, const Manner&);
 
 private:
-    std::string write(const std::string& scene);
+    std::string write(const std::string& scene, bool givesWay);
     std::filesystem::path storeWithUser(const std::string& scene, std::string failure);
 
     std::filesystem::path m_file, m_resultFolder;

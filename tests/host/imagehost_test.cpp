@@ -310,6 +310,23 @@ TEST_F(ImageHost, NoSceneIsLostToAnother)
     }
 }
 
+// As when the user logs out with many windows open over one picture
+TEST_F(ImageHost, RunsThatEndAtOnceReplaceNothing)
+{
+    constexpr int runs = 12;
+    write("in.pam", Samples(3, 255).file());
+    write("script", "");
+    const std::string start = IMAGEHOST " --plugin " STAND_IN_PLUGIN " --script script --new in.pam 2>>said & ";
+    std::string all;
+    for (int i = 0; i < runs; i++)
+        all += start;
+    ASSERT_EQ(system((all + "wait").c_str()), 0);
+    int scenes = 0;
+    for (const fs::directory_entry& entry : fs::directory_iterator("."))
+        scenes += entry.path().filename().string().starts_with("in.pam.qvscene");
+    EXPECT_EQ(scenes, runs) << read("said");
+}
+
 TEST_F(ImageHost, GoesOnWhenNobodyReadsItsMessages)
 {
     write("in.pam", Samples(3, 255).file());
@@ -317,7 +334,7 @@ TEST_F(ImageHost, GoesOnWhenNobodyReadsItsMessages)
     write("script", "");
     const char* command =
         "(sleep .2; " IMAGEHOST " --plugin " STAND_IN_PLUGIN " --script script --new in.pam out.pam) 2>&1 | true";
-    system(command);
+    EXPECT_EQ(system(command), 0);
     EXPECT_TRUE(fs::exists("out.pam"));
 }
 
