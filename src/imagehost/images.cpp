@@ -150,10 +150,9 @@ Image loadImage(const std::string& path)
     return format.load(file.get(), path);
 }
 
-void saveImage(const Image& image, const std::string& path)
+void saveImage(const Image& image, NewFile& file)
 {
-    checkFormat(path, image.planes);
-    NewFile file(path);
-    formatOf(path).save(image, file);
+    checkFormat(file.target(), image.planes);
+    formatOf(file.target()).save(image, file);
     file.commit();
 }

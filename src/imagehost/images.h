@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+class NewFile;
+
 struct Resolution {
     double x = 0, y = 0; // pixels an inch; 0 when the file doesn't tell
 };
@@ -30,7 +32,7 @@ struct Image {
 
 // The extension decides the format: png, jpg, pgm, ppm, pam or fplanes.
 Image loadImage(const std::string& path);
-void saveImage(const Image&, const std::string& path);
+void saveImage(const Image&, NewFile&);
 std::string picturePatterns(); // of all formats, for a file chooser: "*.png;*.jpg"
 // Fails when the format of `path` can't hold so many planes: better before the user's work than after it.
 void checkFormat(const std::string& path, int planes);

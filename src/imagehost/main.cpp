@@ -65,6 +65,7 @@ struct Options {
     int depth = 0, planes = 0, mode = -1, repeat = 1;
 };
 
+const std::string sceneEnding = ".qvscene"; // of the scene that is stored with a picture
 std::string complaints;
 
 // To the terminal at once, and at the end in a box for those who started the program from the desktop.
@@ -236,13 +237,14 @@ std::string recordOf(const std::string& text)
     return std::string(8, '\0') + scene + "\n" + mark + "\n" + '\0';
 }
 
-std::optional<std::string> findScene(const Options& options, const std::string& stored)
+std::optional<std::string> findScene(const Options& options, const fs::path& stored)
 {
+    std::error_code ignored;
     if (!options.scene.empty())
         return recordOf(readWhole(options.scene));
     if (!options.record.empty())
         return readWhole(options.record);
-    if (!options.fresh && fs::exists(stored))
+    if (!options.fresh && fs::exists(stored, ignored))
         if (std::string scene = readWhole(stored); !scene.empty())
             return scene;
     if (options.replay && !options.fresh)
@@ -295,15 +297,15 @@ ExitCode run(Options& options)
     }
 
     const Image picture = loadConverted(options);
-    const std::string scenePath = options.picture + ".qvscene";
-    // Without RESULT a free name, looked for again when the picture is done: others may have been written meanwhile.
-    auto resultPath = [&, source = fs::path(options.picture)] {
-        return !options.result.empty()
-                   ? options.result
-                   : freeName(source.parent_path(), source.stem().string() + "-3d", source.extension());
-    };
-    checkFormat(resultPath(), picture.planes);
-    const fs::path folder = fs::absolute(resultPath()).parent_path();
+    const fs::path source = options.picture, scenePath = options.picture + sceneEnding;
+    const bool isStoredBeside = options.keep.empty() && !options.replay;
+    if (isStoredBeside && fittingPath(source.parent_path(), source.filename(), sceneEnding) != scenePath)
+        fail(source, "the name is too long for the scene, which is stored beside the picture as NAME" + sceneEnding +
+                         ". Give the picture a shorter name.");
+    const bool isNamed = !options.result.empty();
+    const fs::path beside = isNamed ? options.result : options.picture;
+    checkFormat(beside, picture.planes);
+    const fs::path folder = fs::absolute(beside).parent_path();
     if (access(folder.c_str(), W_OK))
         failBySystem(folder);
 
@@ -329,7 +331,7 @@ ExitCode run(Options& options)
     auto takeScene = [&](const std::string& made, bool cancelled) {
         scene = made;
         hasScene = true;
-        if (!options.replay || !options.keep.empty())
+        if (isStoredBeside || !options.keep.empty())
             store(cancelled);
     };
 
@@ -345,9 +347,11 @@ ExitCode run(Options& options)
     if (!outcome.result && isCopy && !options.replay && options.result.empty())
         outcome.result = -128; // the user has closed the first dialog
     if (!outcome.result) {
-        const std::string result = resultPath();
+        // Without RESULT a new name: others may have been written meanwhile.
+        NewFile result = isNamed ? NewFile(options.result)
+                                 : NewFile(source.parent_path(), source.stem().string() + "-3d", source.extension());
         saveImage(edited, result);
-        fprintf(stderr, "%s\n", result.c_str());
+        fprintf(stderr, "%s\n", result.target().c_str());
     } else if (outcome.result != -128) {
         complain("The plug-in has failed with the code " + std::to_string(outcome.result) + ".");
     } else if (interrupted) {

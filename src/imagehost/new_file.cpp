@@ -1,8 +1,10 @@
 #include "imagehost/new_file.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
+#include <fcntl.h>
 #include <fstream>
 #include <sstream>
 #include <stdexcept>
@@ -19,15 +21,33 @@ void failBySystem(const std::string& path)
     fail(path, strerror(errno));
 }
 
-NewFile::NewFile(const std::string& target) : m_target(target), m_path(target + ".XXXXXX")
+static mode_t usualMode()
 {
-    int descriptor = mkstemp(m_path.data());
-    if (descriptor < 0)
-        failBySystem(target);
-    mode_t mask = umask(0);
+    const mode_t mask = umask(0);
     umask(mask);
+    return 0666 & ~mask;
+}
+
+NewFile::NewFile(const std::string& target) : m_target(target)
+{
     struct stat old; // a picture that only its owner may see stays so
-    fchmod(descriptor, stat(target.c_str(), &old) ? 0666 & ~mask : old.st_mode & 0777);
+    open(stat(target.c_str(), &old) ? usualMode() : old.st_mode & 0777);
+}
+
+NewFile::NewFile(const std::filesystem::path& folder, const std::string& name, const std::string& extension)
+    : m_target(fittingPath(folder, name, extension)), m_folder(folder), m_name(name), m_extension(extension)
+{
+    open(usualMode());
+}
+
+void NewFile::open(mode_t mode)
+{
+    // A short name of its own: the target's may already be as long as names can be.
+    m_path = std::filesystem::path(m_target).replace_filename("~save-XXXXXX");
+    const int descriptor = mkstemp(m_path.data());
+    if (descriptor < 0)
+        failBySystem(m_target);
+    fchmod(descriptor, mode);
     m_file = fdopen(descriptor, "wb");
 }
 
@@ -51,9 +71,24 @@ void NewFile::commit()
     bool written = !ferror(m_file) && !fflush(m_file) && (!fsync(fileno(m_file)) || errno == EINVAL);
     written &= !fclose(m_file);
     m_file = nullptr;
+    if (written && !m_name.empty())
+        takeFreeName();
     if (!written || rename(m_path.c_str(), m_target.c_str()))
         failBySystem(m_target);
     m_path.clear();
+}
+
+// Takes it with an empty file, which no other program can do at the same time.
+void NewFile::takeFreeName()
+{
+    int descriptor = -1;
+    for (int n = 1; descriptor < 0; n++) {
+        m_target = fittingPath(m_folder, m_name, (n > 1 ? "-" + std::to_string(n) : "") + m_extension);
+        descriptor = ::open(m_target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+        if (descriptor < 0 && errno != EEXIST)
+            failBySystem(m_target);
+    }
+    close(descriptor);
 }
 
 std::string readWhole(const std::string& path)
@@ -67,10 +102,14 @@ std::string readWhole(const std::string& path)
     return text.str();
 }
 
-std::string freeName(const std::filesystem::path& folder, const std::string& name, const std::string& extension)
+std::filesystem::path fittingPath(const std::filesystem::path& folder, std::string name, const std::string& ending)
 {
-    std::filesystem::path path = folder / (name + extension);
-    for (int n = 2; std::filesystem::exists(path); n++)
-        path = folder / (name + "-" + std::to_string(n) + extension);
-    return path;
+    const long longest = pathconf(folder.empty() ? "." : folder.c_str(), _PC_NAME_MAX);
+    if (longest > 0 && name.size() + ending.size() > size_t(longest)) {
+        size_t length = std::max(size_t(longest), ending.size()) - ending.size();
+        while (length && (name[length] & 0xC0) == 0x80) // within a letter
+            length--;
+        name.resize(length);
+    }
+    return folder / (name + ending);
 }

@@ -28,11 +28,24 @@ static fs::path rescue(const std::string& scene, const std::string& name, const 
 {
     for (const fs::path& folder : folders)
         try {
-            if (const fs::path path = freeName(folder, name, ".qvscene"); writeScene(scene, path).empty())
-                return path;
-        } catch (const fs::filesystem_error&) { // it can't even be looked into
+            NewFile file(folder, name, ".qvscene");
+            file.write(scene.data(), scene.size());
+            file.commit();
+            return file.target();
+        } catch (const std::runtime_error&) { // no room, or no such folder
         }
     return {};
+}
+
+// FILE~, or FILE~2 and so on
+static fs::path freePlaceBeside(const fs::path& file)
+{
+    std::error_code ignored;
+    for (int n = 1;; n++) {
+        const std::string ending = file.extension().string() + "~" + (n > 1 ? std::to_string(n) : "");
+        if (const fs::path path = fittingPath(file.parent_path(), file.stem(), ending); !fs::exists(path, ignored))
+            return path;
+    }
 }
 
 ScenePlace::ScenePlace(fs::path file, fs::path resultFolder, std::optional<std::string> replaced,
@@ -82,9 +95,7 @@ std::string ScenePlace::write(const std::string& scene, bool givesWay)
         if (givesWay)
             return "";
         std::error_code error;
-        aside = m_file.string() + "~";
-        for (int n = 2; fs::exists(aside, error); n++)
-            aside = m_file.string() + "~" + std::to_string(n);
+        aside = freePlaceBeside(m_file);
         fs::rename(m_file, aside, error);
         if (error)
             return m_file.string() + ": " + error.message();

@@ -321,10 +321,30 @@ TEST_F(ImageHost, RunsThatEndAtOnceReplaceNothing)
     for (int i = 0; i < runs; i++)
         all += start;
     ASSERT_EQ(system((all + "wait").c_str()), 0);
-    int scenes = 0;
-    for (const fs::directory_entry& entry : fs::directory_iterator("."))
-        scenes += entry.path().filename().string().starts_with("in.pam.qvscene");
+    int scenes = 0, pictures = 0;
+    for (const fs::directory_entry& entry : fs::directory_iterator(".")) {
+        const std::string name = entry.path().filename();
+        scenes += name.starts_with("in.pam.qvscene");
+        pictures += name.starts_with("in-3d");
+    }
     EXPECT_EQ(scenes, runs) << read("said");
+    EXPECT_EQ(pictures, runs) << read("said");
+}
+
+TEST_F(ImageHost, LongNames)
+{
+    write("script", "");
+    const auto open = [](const std::string& name) {
+        write(name, Samples(3, 255).file());
+        return run("--script script --new " + name);
+    };
+    const std::string longest = std::string(243, 'x') + ".pam"; // "….pam.qvscene" is as long as names can be
+    EXPECT_EQ(open(longest), Done) << read("said");
+    EXPECT_EQ(open(longest), Done) << read("said");
+    EXPECT_EQ(read(longest + ".qvscene"), "+");
+    EXPECT_EQ(read(longest.substr(0, 246) + ".qvscene~"), "+"); // put aside by the second run
+    EXPECT_EQ(open("x" + longest), WrongUse);
+    EXPECT_NE(read("said").find("Give the picture a shorter name."), std::string::npos) << read("said");
 }
 
 TEST_F(ImageHost, GoesOnWhenNobodyReadsItsMessages)
