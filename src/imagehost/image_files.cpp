@@ -41,7 +41,8 @@ void getRow(const Image& image, int y, uint8_t* pixels)
 
 [[noreturn]] void failDamaged(const std::string& path)
 {
-    fail(path, "the file is damaged or cut off");
+    fail(path,
+         "the file is damaged, or of another kind than its name says. Open it in another program and save it anew.");
 }
 
 // A header may promise anything. Before memory is taken for the samples, the file must be long enough to hold them when
@@ -373,11 +374,11 @@ Image loadPng(FILE* file, const std::string& path)
     Image image;
     PngFile f(false);
     if (!readPngHeader(f, file, image))
-        fail(path, f.error);
+        failDamaged(path);
     expectSamples(file, path, image, densest);
     f.allocate(image.height, image.rowBytes() * image.planes);
     if (!readPngRows(f))
-        fail(path, f.error);
+        failDamaged(path);
     image.allocate();
     for (int y = 0; y < image.height; y++)
         setRow(image, y, f.rows[y]);
@@ -392,14 +393,14 @@ void savePng(const Image& given, NewFile& file)
     for (int y = 0; y < image.height; y++)
         getRow(image, y, f.rows[y]);
     if (!writePng(f, file.stream(), image))
-        fail(file.target(), f.error);
+        file.fail(f.error);
 }
 
 Image loadJpeg(FILE* file, const std::string& path)
 {
     JpegReader jpeg;
     if (!readJpegHeader(jpeg, file))
-        fail(path, jpeg.errors.message);
+        failDamaged(path);
     const long orientation = long(exifValue(jpeg, Orientation)); // the markers go with the last row
     Image image;
     image.resolution = resolutionOf(jpeg);
@@ -410,7 +411,7 @@ Image loadJpeg(FILE* file, const std::string& path)
     image.allocate();
     std::vector<uint8_t> row(image.rowBytes() * image.planes);
     if (!readJpegRows(jpeg, image, row))
-        fail(path, jpeg.errors.message);
+        failDamaged(path);
     if (image.planes == 4) { // inks: what cyan, magenta and yellow leave of the light, black dims
         const size_t size = size_t(image.width) * image.height;
         for (size_t i = 0; i < 4 * size && !jpeg.saw_Adobe_marker; i++)
@@ -434,7 +435,7 @@ void saveJpeg(const Image& given, NewFile& file)
     std::vector<uint8_t> row(image.rowBytes() * image.planes);
     JpegWriter jpeg;
     if (!writeJpeg(jpeg, file.stream(), image, row))
-        fail(file.target(), jpeg.errors.message);
+        file.fail(jpeg.errors.message);
 }
 
 Image loadPortable(FILE* file, const std::string& path)

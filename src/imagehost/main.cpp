@@ -66,6 +66,9 @@ struct Options {
 };
 
 const std::string sceneEnding = ".qvscene"; // of the scene that is stored with a picture
+const std::string noMemory =
+    "There is not enough memory for this picture. Close other programs, or make the picture smaller.";
+
 std::string complaints;
 
 // To the terminal at once, and at the end in a box for those who started the program from the desktop.
@@ -307,7 +310,8 @@ ExitCode run(Options& options)
     checkFormat(beside, picture.planes);
     const fs::path folder = fs::absolute(beside).parent_path();
     if (access(folder.c_str(), W_OK))
-        failBySystem(folder);
+        fail(folder,
+             reasonOf(errno) + ". Copy the picture to a folder of your own, or name another place for the result.");
 
     finishSettings(options, picture);
     const RunSettings& settings = options.run;
@@ -346,16 +350,25 @@ ExitCode run(Options& options)
     const bool isCopy = !hasScene && edited.bytes == picture.bytes;
     if (!outcome.result && isCopy && !options.replay && options.result.empty())
         outcome.result = -128; // the user has closed the first dialog
+    const std::string sceneNote = stored ? " The scene is stored." : "";
     if (!outcome.result) {
-        // Without RESULT a new name: others may have been written meanwhile.
-        NewFile result = isNamed ? NewFile(options.result)
+        try {
+            NewFile result = isNamed
+                                 ? NewFile(options.result)
                                  : NewFile(source.parent_path(), source.stem().string() + "-3d", source.extension());
-        saveImage(edited, result);
-        fprintf(stderr, "%s\n", result.target().c_str());
+            saveImage(edited, result);
+            fprintf(stderr, "%s\n", result.target().c_str());
+        } catch (const std::runtime_error& error) {
+            complain(error.what() + std::string(". Once that is settled, ") +
+                     (stored ? "open the picture again and press OK: the scene is stored." : "try again."));
+            return WrongUse;
+        }
+    } else if (outcome.result == -108) {
+        complain(noMemory + sceneNote);
     } else if (outcome.result != -128) {
-        complain("The plug-in has failed with the code " + std::to_string(outcome.result) + ".");
+        complain("The plug-in has failed with the code " + std::to_string(outcome.result) + "." + sceneNote);
     } else if (interrupted) {
-        complain("The run was stopped, without a new picture." + std::string(stored ? " The scene is stored." : ""));
+        complain("The run was stopped, without a new picture." + sceneNote);
     }
     if (!sound)
         complain("The plug-in has kept or damaged memory of the host; --log shows more.");
@@ -388,7 +401,7 @@ int main(int count, char** words)
         options = readOptions(count, words);
         code = run(options);
     } catch (const std::bad_alloc&) {
-        complain("There is not enough memory for this picture.");
+        complain(noMemory);
     } catch (const std::exception& error) {
         complain(error.what());
     }

@@ -16,9 +16,29 @@ void fail(const std::string& path, const std::string& why)
     throw std::runtime_error(path + ": " + why);
 }
 
+std::string reasonOf(int error)
+{
+    switch (error) {
+    case ENOSPC:
+    case EDQUOT:
+    case EFBIG:
+        return "the disk is full";
+    case EACCES:
+    case EPERM:
+    case EROFS:
+        return "it is protected";
+    case ENOENT:
+        return "there is no such file or folder";
+    case ENAMETOOLONG:
+        return "the name is too long";
+    default:
+        return strerror(error);
+    }
+}
+
 void failBySystem(const std::string& path)
 {
-    fail(path, strerror(errno));
+    fail(path, reasonOf(errno));
 }
 
 static mode_t usualMode()
@@ -57,6 +77,11 @@ NewFile::~NewFile()
         fclose(m_file);
     if (!m_path.empty())
         unlink(m_path.c_str());
+}
+
+void NewFile::fail(const std::string& why) const
+{
+    ::fail(m_target, ferror(m_file) ? reasonOf(errno) : why);
 }
 
 void NewFile::write(const void* data, size_t size)

@@ -19,6 +19,7 @@ public:
     FILE* stream() { return m_file; }
     void write(const void* data, size_t size);
     void commit();
+    [[noreturn]] void fail(const std::string& why) const; // the system knows better when it couldn't write
 
 private:
     void open(mode_t mode);
@@ -30,6 +31,7 @@ private:
     FILE* m_file = nullptr;
 };
 
+std::string reasonOf(int error); // of the system: in plain words where it is one that the user can do something about
 [[noreturn]] void fail(const std::string& path, const std::string& why);
 [[noreturn]] void failBySystem(const std::string& path); // why: the system's last error
 

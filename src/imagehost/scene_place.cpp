@@ -98,7 +98,7 @@ std::string ScenePlace::write(const std::string& scene, bool givesWay)
         aside = freePlaceBeside(m_file);
         fs::rename(m_file, aside, error);
         if (error)
-            return m_file.string() + ": " + error.message();
+            return m_file.string() + ": " + reasonOf(error.value());
     }
     const std::string failure = writeScene(scene, m_file);
     std::error_code ignored;

@@ -358,6 +358,21 @@ TEST_F(ImageHost, GoesOnWhenNobodyReadsItsMessages)
     EXPECT_TRUE(fs::exists("out.pam"));
 }
 
+TEST_F(ImageHost, SaysWhenTheDiskIsFull)
+{
+    std::string noise;
+    for (unsigned i = 0, value = 1; i < 40000; i++, value = value * 1664525 + 1013904223)
+        noise += char(value >> 24);
+    write("in.pgm", "P5 200 200 255\n" + noise);
+    for (const char* result : {"out.pgm", "out.png", "out.jpg"}) {
+        const std::string command = "trap '' XFSZ; ulimit -f 8; " IMAGEHOST " --plugin " STAND_IN_PLUGIN
+                                    " --replay --new in.pgm " +
+                                    std::string(result) + " 2>said";
+        EXPECT_EQ(WEXITSTATUS(system(command.c_str())), WrongUse);
+        EXPECT_EQ(read("said"), std::string(result) + ": the disk is full. Once that is settled, try again.\n");
+    }
+}
+
 TEST_F(ImageHost, Formats)
 {
     const Samples picture(4, 255);
