@@ -32,15 +32,16 @@ struct LetterLook {
     double hardShadingAngle = Object::defaultHardShadingAngle();
 };
 
-struct OldLetter {
-    ObjectX* object = nullptr;
-    LetterLook look;
-};
-
 // Where a letter belongs
 struct LetterPlace {
     NamedRef parent;
     Transform transform;
+};
+
+struct OldLetter {
+    ObjectX* object = nullptr;
+    LetterLook look;
+    NamedRef parent;
 };
 
 bool isBlank(const TextBlock& block, bool createWhitespaces)
@@ -96,10 +97,10 @@ class TextBuilder
 {
 public:
     TextBuilder(TextBlock& block, const TextBlock* oldBlock);
-    void dropOldLetters(); // but those that stay
     void makeLetters();
     void placeLetters();
     void joinTrack();
+    void dropOldLetters(); // but those that stay
 
     int trackRow = -1; // -1: a new one
 
@@ -107,6 +108,7 @@ private:
     bool getsObject(int i) const { return m_block.createWhitespaces || !m_block.chars[i].isSpace(); }
     void findOldLetters(int charCount);
     void keepLetters();
+    void findReplaced(const TextBlock& oldBlock);
     ObjectX* makeLetter(int i, const LetterLook& look);
 
     TextBlock& m_block;
@@ -121,7 +123,8 @@ private:
     Array<ObjectX*> m_letters; // for each character; null without an object
     Array<NamedRef> m_parents; // of these letters
     std::set<ObjectX*> m_kept;
-    ObjectX* m_firstKept = nullptr;
+    ObjectX* m_model = nullptr;         // what the first letters follow when they are new; null: there is no old letter
+    Array<const OldLetter*> m_replaced; // for each character that was typed over others, where it joins; else null
 
     LetterPlace m_place; // of the text, which is that of its first letter
     Vec3 m_oldCentre;    // 0 for a text that wasn't centred
@@ -137,6 +140,7 @@ TextBuilder::TextBuilder(TextBlock& block, const TextBlock* oldBlock) : m_block(
         m_old.append(static_cast<ObjectX*>(member));
     m_letters.setCount(block.charCount());
     m_parents.setCount(block.charCount());
+    m_replaced.setCount(block.charCount());
     if (m_old.count() == 0) {
         m_position = m_scene.objectCount();
         m_relatedKey = newRelatedKeyName(&m_scene);
@@ -153,20 +157,26 @@ TextBuilder::TextBuilder(TextBlock& block, const TextBlock* oldBlock) : m_block(
             m_oldCentre = textCentre(m_old);
         findOldLetters(oldBlock->charCount());
         keepLetters();
+        findReplaced(*oldBlock);
     }
-    // The first letters, when they are new, follow the first one that stays.
-    ObjectX& model = m_firstKept ? *m_firstKept : *m_old[0];
-    m_look = lookOf(model);
-    m_parent = placeOf(model).parent;
-    m_tracks.trackControlOf(&model, &trackRow);
+    if (!m_model)
+        m_model = m_old[0];
+    m_look = lookOf(*m_model);
+    m_parent = placeOf(*m_model).parent;
+    m_tracks.trackControlOf(m_model, &trackRow);
 }
 
 void TextBuilder::findOldLetters(int charCount)
 {
     m_oldByChar.setCount(charCount);
-    for (ObjectX* letter : m_old)
+    for (ObjectX* letter : m_old) {
+        const NamedRef parent = placeOf(*letter).parent;
         if (const int i = characterProfile(letter)->charIndex(); i >= 0 && i < charCount)
-            m_oldByChar[i] = {letter, lookOf(*letter)};
+            m_oldByChar[i] = {letter, lookOf(*letter), parent};
+        // One that was moved alone at this pose comes back to the others here, and leaves them nowhere else.
+        if (AnimTrack* track = m_tracks.trackOfObject(letter); track && parent == m_place.parent)
+            track->setRestPlacement(letter, Placement(m_place.transform));
+    }
 }
 
 void TextBuilder::keepLetters()
@@ -177,30 +187,42 @@ void TextBuilder::keepLetters()
         if (!letter || !getsObject(i) || !m_kept.insert(letter).second)
             continue;
         m_letters[i] = letter;
-        m_parents[i] = placeOf(*letter).parent;
-        // One that was moved alone at this pose comes back to the others here, and leaves them nowhere else.
-        if (AnimTrack* track = m_tracks.trackOfObject(letter); track && m_parents[i] == m_place.parent)
-            track->setRestPlacement(letter, Placement(m_place.transform));
-        if (!m_firstKept)
-            m_firstKept = letter;
+        m_parents[i] = m_oldByChar[from].parent;
+        if (!m_model)
+            m_model = letter;
     }
 }
 
-// Their styles stay until the next purge: new letters may copy them.
-void TextBuilder::dropOldLetters()
+// Word by word: what is typed over "Monday morning" has two words to take the place of.
+void TextBuilder::findReplaced(const TextBlock& oldBlock)
 {
-    Array<SceneMember*> dropped;
-    for (ObjectX* letter : m_old)
-        if (!m_kept.count(letter))
-            dropped.append(letter);
-    m_tracks.removeMembersFromTracks(dropped);
-    for (SceneMember* letter : dropped)
-        m_scene.deleteMember(letter);
-    m_tracks.tidyAllTrackGroups();
+    const auto skip = [&](int i, bool blanks) {
+        while (i < oldBlock.charCount() && oldBlock.chars[i].isSpace() == blanks)
+            i++;
+        return i;
+    };
+    int source = -1, word = -1;
+    for (int i = 0; i < m_block.charCount(); i++) {
+        if (const int own = lookSource(m_block.chars[i].origIndex); own != source) {
+            source = own;
+            word = -1;
+        }
+        if (source < 0 || m_block.chars[i].isSpace())
+            continue;
+        if (word < 0)
+            word = skip(source, true);
+        else if (m_block.chars[i - 1].isSpace())
+            word = skip(skip(word, false), true);
+        if (word < m_oldByChar.count() && m_oldByChar[word].object && !m_kept.count(m_oldByChar[word].object))
+            m_replaced[i] = &m_oldByChar[word];
+    }
 }
 
 void TextBuilder::makeLetters()
 {
+    for (ObjectX* letter : m_old) // new ones may have the names of those that go
+        if (!m_kept.count(letter))
+            letter->rename("Replaced");
     BusyCursor busy;
     for (int i = 0; i < m_block.charCount(); i++) {
         busy.step();
@@ -210,6 +232,8 @@ void TextBuilder::makeLetters()
             const int source = lookSource(m_block.chars[i].origIndex);
             const bool hasSource = source >= 0 && source < m_oldByChar.count() && m_oldByChar[source].object;
             m_letters[i] = makeLetter(i, hasSource ? m_oldByChar[source].look : m_look);
+            if (m_replaced[i])
+                m_parent = m_replaced[i]->parent;
             m_parents[i] = m_parent;
         } else {
             continue;
@@ -266,7 +290,8 @@ void TextBuilder::placeLetters()
     m_block.lastCenterOffset = centre;
 }
 
-// New letters join behind the one before them, and before those that stay.
+// New letters join behind the one before them, and before those that stay. What was typed over others joins beside
+// these, and so takes over their poses and groups.
 void TextBuilder::joinTrack()
 {
     if (trackRow < 0) {
@@ -274,17 +299,39 @@ void TextBuilder::joinTrack()
         trackRow = m_scene.trackCount() - 1;
     }
     ObjectX* previous = nullptr;
-    for (ObjectX* letter : m_letters) {
+    const OldLetter* replaced = nullptr;
+    for (int i = 0; i < m_letters.count(); i++) {
+        ObjectX* letter = m_letters[i];
         if (!letter)
             continue;
-        Array<SceneMember*> joining;
-        joining.append(letter);
-        if (m_kept.count(letter))
+        if (m_kept.count(letter)) {
             m_tracks.storePoseTransform(letter, letter->transform(), true);
-        else
-            m_tracks.addObjectsToTrack(trackRow, joining, previous ? previous : m_firstKept, previous || !m_firstKept);
+        } else {
+            const bool isFirst = m_replaced[i] && m_replaced[i] != replaced;
+            ObjectX* anchor = isFirst ? m_replaced[i]->object : previous ? previous : m_model;
+            int row = trackRow;
+            if (m_tracks.trackOfObject(anchor))
+                m_tracks.trackControlOf(anchor, &row);
+            Array<SceneMember*> joining;
+            joining.append(letter);
+            m_tracks.addObjectsToTrack(row, joining, anchor, previous || !m_kept.count(anchor));
+        }
+        replaced = m_replaced[i];
         previous = letter;
     }
+}
+
+// Their styles stay until the next purge: new letters may copy them.
+void TextBuilder::dropOldLetters()
+{
+    Array<SceneMember*> dropped;
+    for (ObjectX* letter : m_old)
+        if (!m_kept.count(letter))
+            dropped.append(letter);
+    m_tracks.removeMembersFromTracks(dropped);
+    for (SceneMember* letter : dropped)
+        m_scene.deleteMember(letter);
+    m_tracks.tidyAllTrackGroups();
 }
 
 }
@@ -295,14 +342,15 @@ int VolmoObjectManager::buildTextObjects(TextBlock& block, const TextBlock* oldB
     TextBuilder builder(block, oldBlock);
     if (trackRow >= 0)
         builder.trackRow = trackRow;
-    builder.dropOldLetters();
     if (isBlank(block, block.createWhitespaces)) {
+        builder.dropOldLetters();
         block.scene()->deleteMember(&block);
         return -1;
     }
     builder.makeLetters();
     builder.placeLetters();
     builder.joinTrack();
+    builder.dropOldLetters();
     restoreArrowCursor();
     return 0;
 }

@@ -55,6 +55,16 @@ static const TextAttr& sans()
     return attr;
 }
 
+// Typed over as in the text dialog, each character takes after the first one that was selected.
+static void typeOver(TextBlock& text, int first, int count, std::string_view characters)
+{
+    const int look = -100 - text.chars[first].origIndex;
+    text.deleteRange(first, count);
+    insertText(text, first, characters, sans());
+    for (int i = first; i < first + int(characters.size()); i++)
+        text.chars[i].origIndex = look;
+}
+
 TEST_F(TextObjects, FollowTheTextThroughEditsAndUndo)
 {
     for (bool centre : {false, true})
@@ -217,7 +227,9 @@ TEST_F(TextObjects, StandOnOneLineInAllPoses)
             one.setTranslation(one.translation() + Vec3(0, any(2) * 50, 0)); // the edit brings it back
             application.finishMove();
             editText(*text, [&](TextBlock& edited) {
-                if (edited.charCount() > 2 && any(2))
+                if (!any(4))
+                    typeOver(edited, 0, any(edited.charCount()) + 1, "yz");
+                else if (edited.charCount() > 2 && any(2))
                     edited.deleteRange(any(edited.charCount()), 1);
                 else
                     insertText(edited, any(edited.charCount() + 1), "x", sans());
@@ -230,6 +242,49 @@ TEST_F(TextObjects, StandOnOneLineInAllPoses)
             expectSame(before[i], after[i], step);
             expectSame(after[i], after[0], step);
         }
+    }
+}
+
+TEST_F(TextObjects, WhatIsTypedOverThemTakesTheirPosesAndGroups)
+{
+    const struct {
+        int first, count;
+        const char *typed, *groups;
+    } cases[] = {{0, 6, "It is", "It|is"},   {0, 6, "All of it", "All|ofit"}, {0, 6, "One", "One"},
+                 {3, 3, "a bit", "On|abit"}, {1, 5, "f an", "Of|an"},         {0, 2, "In", "In|May"},
+                 {0, 6, " To be", "To|be"}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.typed);
+        TextBlock* text = typeText("On May", sans(), false);
+        AnimTrack& track = *scene().trackAt(0);
+        Array<SceneMember*> letters;
+        track.associatedObjects(letters);
+        track.insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+        track.segments[0]->groupTextBy(3, letters[0]);
+        track.propagateSegments(0);
+        VolmoTrackManager& tracks = *application.app->trackManager;
+        tracks.setCurrentTime(60);
+        for (SceneMember* letter : letters) {
+            Transform& place = static_cast<ObjectX*>(letter)->transform();
+            place.setMatrix(place.matrix() * Matrix4().setTranslation(0, 300, 0));
+        }
+        application.finishMove();
+        tracks.setCurrentTime(0);
+        editText(*text, [&](TextBlock& edited) { typeOver(edited, c.first, c.count, c.typed); });
+
+        ASSERT_EQ(scene().trackCount(), 1);
+        for (double frame : {0.0, 60.0}) {
+            tracks.setCurrentTime(frame);
+            std::string groups;
+            for (int i = 0; i < scene().objectCount(); i++) {
+                DAGNode& letter = *scene().objectAt(i);
+                EXPECT_NEAR(letter.worldMatrix().translation().y, frame ? 300 : 0, 0.01) << letter.name();
+                groups += i && letter.parent() != scene().objectAt(i - 1)->parent() ? "|" : "";
+                groups += letter.name()[10];
+            }
+            EXPECT_EQ(groups, c.groups);
+        }
+        application.app->sceneManager->clearObjects();
     }
 }
 
