@@ -65,19 +65,24 @@ struct NewPivot {
     Vec3 pivot;
 };
 
-// With its matrix kept, a letter that gets another pivot moves within that matrix. What then leads it to the line:
-static std::vector<Vec3> waysToLine(const std::vector<Placement>& before, const std::vector<NewPivot>& letters)
+// With its matrix kept, a letter that gets another pivot moves within that matrix. What then leads it to the line, and
+// along it by `shift`:
+static std::vector<Vec3> waysToLine(const std::vector<Placement>& before, const std::vector<NewPivot>& letters,
+                                    double shift)
 {
     const std::optional<Vec3> step = stepAlongLine(before);
     std::vector<Vec3> ways(letters.size());
-    for (size_t i = 0; step && i < letters.size(); i++)
-        if (const Vec3 turn = *step - before[i].transform().matrix().axis(0); length(turn) > 0.0001)
-            ways[i] = turn * (letters[i].pivot.x - before[i].origin.x);
+    for (size_t i = 0; i < letters.size(); i++) {
+        const Vec3 own = before[i].transform().matrix().axis(0);
+        if (step && length(*step - own) > 0.0001)
+            ways[i] = (*step - own) * (letters[i].pivot.x - before[i].origin.x);
+        ways[i] += step.value_or(own) * shift;
+    }
     return ways;
 }
 
 // At home and in every pose
-static void movePivots(AnimTrack& track, std::vector<NewPivot> letters)
+static void movePivots(AnimTrack& track, std::vector<NewPivot> letters, double shift)
 {
     std::erase_if(letters, [&](const NewPivot& moved) { return !track.home(moved.letter->ref()); });
     std::vector<std::vector<Placement>> placements; // of each letter
@@ -87,7 +92,7 @@ static void movePivots(AnimTrack& track, std::vector<NewPivot> letters)
         std::vector<Placement> together;
         for (const auto& own : placements)
             together.push_back(own[k]);
-        const std::vector<Vec3> ways = waysToLine(together, letters);
+        const std::vector<Vec3> ways = waysToLine(together, letters, shift);
         for (size_t i = 0; i < letters.size(); i++) {
             placements[i][k].setPivot(letters[i].pivot);
             placements[i][k].translation += ways[i];
@@ -97,12 +102,12 @@ static void movePivots(AnimTrack& track, std::vector<NewPivot> letters)
         track.setPlacements(*track.home(letters[i].letter->ref()), placements[i]);
 }
 
-static void movePivots(const std::vector<NewPivot>& letters)
+static void movePivots(const std::vector<NewPivot>& letters, double shift)
 {
     std::vector<Placement> present;
     for (const NewPivot& moved : letters)
         present.emplace_back(moved.letter->transform());
-    const std::vector<Vec3> ways = waysToLine(present, letters);
+    const std::vector<Vec3> ways = waysToLine(present, letters, shift);
     for (size_t i = 0; i < letters.size(); i++) {
         Transform& place = letters[i].letter->transform();
         const Matrix4 matrix = place.matrix() * Matrix4().setTranslation(ways[i]);
@@ -110,15 +115,20 @@ static void movePivots(const std::vector<NewPivot>& letters)
         place.setMatrix(matrix);
     }
     for (SceneMember* track : letters[0].letter->scene()->members(AnimTrackMember))
-        movePivots(*static_cast<AnimTrack*>(track), letters);
+        movePivots(*static_cast<AnimTrack*>(track), letters, shift);
 }
 
 // ---- Outlines
 
-bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters)
+double outlineOffset(const TextBlock& block, int alignment)
 {
-    const int alignment = block.alignmentSummary();
-    const double left = alignment == 1 ? block.maxWidth * 0.5 : alignment == 2 ? -block.maxWidth * 0.5 : 0;
+    return alignment == 1 ? block.maxWidth * 0.5 : alignment == 2 ? -block.maxWidth * 0.5 : 0;
+}
+
+bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters, int alignmentBefore)
+{
+    const double left = outlineOffset(block, block.alignmentSummary()),
+                 shift = outlineOffset(block, alignmentBefore) - left;
     bool isMissing = false, isMoved = false;
     std::vector<NewPivot> pivots;
     for (int i = 0; i < block.charCount(); i++) {
@@ -152,8 +162,8 @@ bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters)
         pivots.push_back({letters[i], moves ? pivot : old});
         isMoved |= moves;
     }
-    if (isMoved)
-        movePivots(pivots);
+    if (isMoved || shift)
+        movePivots(pivots, shift);
     return isMissing;
 }
 

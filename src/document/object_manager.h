@@ -115,7 +115,7 @@ public:
     int buildTextObjects(TextBlock& block, const TextBlock* oldBlock, int trackRow = -1);
     // Lays the texts of the current scene out again and gives their objects new outlines.
     void refreshAllTextBlocks();
-    void refreshTextBlock(TextBlock& block);
+    void refreshTextBlock(TextBlock& block, int alignmentBefore); // TextBlock::alignmentSummary
 
     // ---- Deleting
     // With undo. Interactive: the user may refuse. The step also takes in what the caller is about to change then.

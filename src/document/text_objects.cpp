@@ -109,6 +109,7 @@ private:
     void findOldLetters(int charCount);
     void keepLetters();
     void findReplaced(const TextBlock& oldBlock);
+    bool keepsAlignment(const TextBlock& oldBlock) const;
     ObjectX* makeLetter(int i, const LetterLook& look);
 
     TextBlock& m_block;
@@ -128,11 +129,13 @@ private:
 
     LetterPlace m_place; // of the text, which is that of its first letter
     Vec3 m_oldCentre;    // 0 for a text that wasn't centred
+    int m_oldAlignment;  // when the text stays where it is though it is aligned anew; else the new one
     LetterLook m_look;   // for the next new letter, like its parent
     NamedRef m_parent;
 };
 
-TextBuilder::TextBuilder(TextBlock& block, const TextBlock* oldBlock) : m_block(block), m_scene(*block.scene())
+TextBuilder::TextBuilder(TextBlock& block, const TextBlock* oldBlock)
+    : m_block(block), m_scene(*block.scene()), m_oldAlignment(block.alignmentSummary())
 {
     Array<SceneMember*> members;
     block.collectCharObjects(members);
@@ -158,6 +161,8 @@ TextBuilder::TextBuilder(TextBlock& block, const TextBlock* oldBlock) : m_block(
         findOldLetters(oldBlock->charCount());
         keepLetters();
         findReplaced(*oldBlock);
+        if (keepsAlignment(*oldBlock))
+            m_oldAlignment = oldBlock->alignmentSummary();
     }
     if (!m_model)
         m_model = m_old[0];
@@ -218,6 +223,20 @@ void TextBuilder::findReplaced(const TextBlock& oldBlock)
     }
 }
 
+// A centred text is held by its middle, any other by the first letter that stays, or else by its first one.
+bool TextBuilder::keepsAlignment(const TextBlock& oldBlock) const
+{
+    if (m_block.centerTextBlock || oldBlock.centerTextBlock)
+        return m_block.centerTextBlock && oldBlock.centerTextBlock;
+    int i = 0;
+    while (i < m_letters.count() && !m_letters[i])
+        i++;
+    const bool stays = i < m_letters.count();
+    const TextAttr *now = m_block.attrAt(stays ? i : 0),
+                   *before = oldBlock.attrAt(stays ? m_block.chars[i].origIndex : 0);
+    return now && before && now->alignment == before->alignment;
+}
+
 void TextBuilder::makeLetters()
 {
     for (ObjectX* letter : m_old) // new ones may have the names of those that go
@@ -241,7 +260,7 @@ void TextBuilder::makeLetters()
         m_look = lookOf(*m_letters[i]);
         m_scene.addToSelection(m_letters[i], true);
     }
-    if (shapeLetters(m_block, m_letters))
+    if (shapeLetters(m_block, m_letters, m_oldAlignment))
         getApp()->showMessage("One or more objects cannot be created because their characters are missing in the font "
                               "file.  Placeholder objects will be substituted.",
                               false);
@@ -268,7 +287,9 @@ ObjectX* TextBuilder::makeLetter(int i, const LetterLook& look)
 // A centred text has its middle where it would begin otherwise, and keeps it there through edits.
 void TextBuilder::placeLetters()
 {
-    const Vec3 centre = textCentre(m_letters), move = m_oldCentre - (m_block.centerTextBlock ? centre : Vec3());
+    const Vec3 centre = textCentre(m_letters),
+               start(outlineOffset(m_block, m_block.alignmentSummary()) - outlineOffset(m_block, m_oldAlignment), 0, 0),
+               move = m_oldCentre - (m_block.centerTextBlock ? centre : start);
     const Matrix4 matrix = Matrix4().setTranslation(move) * m_place.transform.matrix();
     bool isFirst = true;
     for (int i = 0; i < m_letters.count(); i++) {

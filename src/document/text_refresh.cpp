@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <map>
 #include <set>
 
 // ---- New outlines
@@ -23,10 +24,10 @@ void VolmoObjectManager::refreshAllTextBlocks()
 {
     if (SceneX* scene = currentScene())
         for (int i = 0; i < scene->textBlockCount(); i++)
-            refreshTextBlock(*scene->textBlockAt(i));
+            refreshTextBlock(*scene->textBlockAt(i), scene->textBlockAt(i)->alignmentSummary());
 }
 
-void VolmoObjectManager::refreshTextBlock(TextBlock& block)
+void VolmoObjectManager::refreshTextBlock(TextBlock& block, int alignmentBefore)
 {
     // Without its font a text stays as it is: its outlines can't be made again.
     const bool hasFonts = !hasMissingFont(block);
@@ -55,7 +56,7 @@ void VolmoObjectManager::refreshTextBlock(TextBlock& block)
             letters[i] = static_cast<ObjectX*>(objects[k]);
     }
     if (hasFonts)
-        shapeLetters(block, letters);
+        shapeLetters(block, letters, alignmentBefore);
     orderLetters(block, letters, block.scene()->members(ObjectMember).indexOf(objects[0]));
     for (ObjectX* letter : letters)
         if (letter)
@@ -165,6 +166,9 @@ void VolmoObjectManager::deleteSelectedObjects(SceneX& scene)
         if (const ProfileT* letter = characterProfile(member); letter && letter->textBlock())
             if (texts.indexOf(letter->textBlock()) < 0)
                 texts.append(letter->textBlock());
+    std::map<TextBlock*, int> alignments;
+    for (TextBlock* text : texts)
+        alignments[text] = text->alignmentSummary();
     for (int i = texts.count() - 1; i >= 0; i--)
         if (!removeCharacters(*texts[i], members))
             texts.removeRange(i, 1);
@@ -174,6 +178,6 @@ void VolmoObjectManager::deleteSelectedObjects(SceneX& scene)
     scene.deleteSelection();
     tracks.tidyAllTrackGroups();
     for (TextBlock* text : texts)
-        refreshTextBlock(*text);
+        refreshTextBlock(*text, alignments[text]);
     showTracks(tracks);
 }

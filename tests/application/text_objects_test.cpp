@@ -414,6 +414,53 @@ TEST_F(TextObjects, CloseUpAlongTheirLine)
     }
 }
 
+// Outlines begin elsewhere when all lines are aligned alike.
+TEST_F(TextObjects, StayWhenAnotherLineIsMadeOrGoes)
+{
+    VolmoTrackManager& tracks = *application.app->trackManager;
+    const TextAttr middle = textAttr("Liberation Sans", 100, AlignCenter);
+    const auto addLine = [&](TextBlock& edited) { insertText(edited, 4, "\r!", middle); };
+    const auto removeLine = [](TextBlock& edited) { edited.deleteRange(4, 2); };
+    for (bool centre : {false, true}) {
+        SCOPED_TRACE(centre);
+        TextBlock* text = typeText("Sale", sans(), centre);
+        Array<SceneMember*> letters;
+        scene().trackAt(0)->associatedObjects(letters);
+        scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+        tracks.setCurrentTime(60);
+        for (SceneMember* letter : letters) {
+            Transform& place = static_cast<ObjectX*>(letter)->transform();
+            place.setMatrix(place.matrix() * Matrix4().setEulerRotation(0, 0, 90));
+        }
+        application.finishMove();
+
+        std::vector<Vec3> places;
+        const auto expectInPlace = [&](const char* when) {
+            for (size_t i = 0; i < 2; i++) {
+                tracks.setCurrentTime(i ? 60 : 0);
+                const Vec3 place = scene().objectAt(0)->qualityWorldBounds(PreviewQuality).centre();
+                if (places.size() < 2)
+                    places.push_back(place);
+                EXPECT_LT(length(place - places[i]), centre ? 100 : 0.01) << when << " at " << i;
+            }
+        };
+        expectInPlace("at first");
+        editText(*text, addLine);
+        expectInPlace("with another line");
+        editText(*text, removeLine);
+        expectInPlace("without it");
+        editText(*text, addLine);
+        scene().select(scene().objectAt(4));
+        manager.deleteSelection(true);
+        expectInPlace("after its deletion");
+        application.app->sceneManager->undo();
+        expectInPlace("undone");
+        application.app->sceneManager->redo();
+        expectInPlace("redone");
+        application.app->sceneManager->clearObjects();
+    }
+}
+
 // On a machine without the font, undo must not give the title another one.
 TEST_F(TextObjects, KeepOutlinesWithoutTheirFont)
 {
