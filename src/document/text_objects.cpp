@@ -124,6 +124,8 @@ private:
     Array<ObjectX*> m_letters; // for each character; null without an object
     Array<NamedRef> m_parents; // of these letters
     std::set<ObjectX*> m_kept;
+    std::set<ObjectXStyle*> m_sharedStyles; // that several old letters wear
+    bool m_isHidden = false;                // all old letters are
     ObjectX* m_model = nullptr;         // what the first letters follow when they are new; null: there is no old letter
     Array<const OldLetter*> m_replaced; // for each character that was typed over others, where it joins; else null
 
@@ -152,6 +154,11 @@ TextBuilder::TextBuilder(TextBlock& block, const TextBlock* oldBlock)
         m_look.style = m_scene.findObjectStyle("defaultObjXStyle");
         return;
     }
+    std::set<ObjectXStyle*> worn;
+    for (ObjectX* letter : m_old)
+        if (!worn.insert(letter->style()).second)
+            m_sharedStyles.insert(letter->style());
+    m_isHidden = std::none_of(m_old.begin(), m_old.end(), [](ObjectX* letter) { return letter->isEnabled(); });
     m_position = m_scene.members(ObjectMember).indexOf(members[0]);
     m_relatedKey = m_old[0]->relatedKey();
     m_place = placeOf(*m_old[0]);
@@ -276,10 +283,14 @@ ObjectX* TextBuilder::makeLetter(int i, const LetterLook& look)
     letter->smoothnessPreview = look.smoothnessPreview;
     letter->smoothnessRender = look.smoothnessRender;
     letter->hardShadingAngle = look.hardShadingAngle;
+    letter->setFlag(m_isHidden, DAGNode::Disabled);
     letter->setProfile((new ProfileT(&m_scene, "ProfileT", &m_block, i))->name());
 
-    std::snprintf(name, sizeof name, "%.248s-style ", letter->name());
-    auto* style = look.style ? new ObjectXStyle(&m_scene, name, *look.style) : new ObjectXStyle(&m_scene, name);
+    ObjectXStyle* style = look.style;
+    if (!style || !m_sharedStyles.count(style)) {
+        std::snprintf(name, sizeof name, "%.248s-style ", letter->name());
+        style = style ? new ObjectXStyle(&m_scene, name, *style) : new ObjectXStyle(&m_scene, name);
+    }
     letter->setStyle(style->name());
     return letter;
 }

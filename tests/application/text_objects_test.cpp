@@ -150,6 +150,23 @@ TEST_F(TextObjects, NewLettersLookLikeTheirNeighbours)
     EXPECT_EQ(depths, "g10 A10 f10 B20 C30 d10 e20 ");
 }
 
+TEST_F(TextObjects, NewLettersAreHiddenAndShareTheirStyleAsTheOthersDo)
+{
+    TextBlock* text = typeText("ABC", sans(), false);
+    const auto addLetter = [&] { editText(*text, [](TextBlock& edited) { insertText(edited, 1, "x", sans()); }); };
+    const auto letter = [&](int i) -> ObjectX& { return *scene().objectAt<ObjectX>(i); };
+    letter(0).setFlag(true, DAGNode::Disabled);
+    addLetter();
+    EXPECT_TRUE(letter(1).isEnabled());
+    EXPECT_NE(letter(1).style(), letter(0).style());
+
+    manager.applyObjectStyle(letter(0).style(), true);
+    manager.setSelectionEnabled(false);
+    addLetter();
+    EXPECT_FALSE(letter(1).isEnabled());
+    EXPECT_EQ(letter(1).style(), letter(0).style());
+}
+
 // A text that was moved and turned stays where it is.
 TEST_F(TextObjects, EditsLeaveTheTextInPlace)
 {
