@@ -260,8 +260,11 @@ void AnimTrackSegment::flatten(Group& group)
         return;
     const Matrix4 matrix = transform.matrix();
     for (int i = 0; i < group.childCount(); i++)
-        if (DAGNode* node = group.child(i))
-            node->transform().setMatrix(node->transform().matrix() * matrix);
+        if (DAGNode* node = group.child(i)) {
+            Transform& place = node->transform();
+            place.setMatrix(place.matrix() * matrix);
+            place.setScale(place.scale()); // without the shear, which no pose and no file can hold
+        }
     const Vec3 pivot = transform.origin();
     transform = Transform();
     transform.setOrigin(pivot);

@@ -831,6 +831,17 @@ TEST(Animation, GroupsGoTogether)
     EXPECT_EQ(group->transform().translation(), Vec3());
     expectNear(row.at(1).translation(), {50, -50, 7}, 1e-5);
 
+    // Turned, then sized, they look at once as they do when the marker comes back.
+    group->transform().setRotation({0, 0, 30});
+    pose.storePlacements(0, selection);
+    group->transform().setScale({2, 1, 1});
+    pose.storePlacements(0, selection);
+    row.track.evaluateAt(0);
+    const Matrix4 shown = row.matrix(1);
+    row.track.evaluateAt(25);
+    row.track.evaluateAt(0);
+    EXPECT_LT(distance(row.matrix(1), shown), 1e-5);
+
     // A copied track gets a group of its own; without members both go.
     AnimTrack* copy = new AnimTrack(&scene, "Copy", row.track);
     EXPECT_EQ(structureOf(*copy->segment(0)), " a  box0| a  *Pair.1| an box1| ansbox2|");
