@@ -18,6 +18,7 @@ public:
     bool onMouseDown(qvEvent& event) override;
     bool onMouseMove(qvEvent& event) override;
     bool onMouseUp(qvEvent& event) override;
+    bool onDoubleClick(qvEvent& event) override { return onMouseDown(event); } // a quick second press
 
     bool dragEnter(qvDragCtl& source, const qvEvent& event) override;
     void dragOver(qvDragCtl& source, const qvEvent& event, bool& showOutline) override;

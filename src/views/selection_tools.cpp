@@ -5,6 +5,7 @@
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
+#include "modeling/character_profile.h"
 #include "render/scene_renderer.h"
 #include "scene/object.h"
 #include "scene/scene.h"
@@ -70,16 +71,28 @@ static void selectWithTrack(SceneMember* member)
     updatePanel(AnimationControlPanel);
 }
 
+static DAGNode* wholeAtPixel(Camera& camera, int width, int height, int x, int y)
+{
+    Object* object = pickAtPixel(&camera, width, height, x, height - 1 - y, false, false).object;
+    return object ? &wholeOf(*object) : nullptr;
+}
+
+TextBlock* textAtPixel(Camera& camera, int width, int height, int x, int y)
+{
+    DAGNode* whole = wholeAtPixel(camera, width, height, x, y);
+    const ProfileT* letter = whole && isUnlocked(*whole) ? characterProfile(whole) : nullptr;
+    return letter ? letter->textBlock() : nullptr;
+}
+
 void selectAtPixel(Camera& camera, int width, int height, int x, int y, const SelectionKeys& keys)
 {
     SceneX& scene = *camera.scene();
-    if (Object* object = pickAtPixel(&camera, width, height, x, height - 1 - y, false, false).object) {
-        DAGNode& whole = wholeOf(*object);
-        if (!isUnlocked(whole))
+    if (DAGNode* whole = wholeAtPixel(camera, width, height, x, y)) {
+        if (!isUnlocked(*whole))
             return beep();
-        if (!isShown(whole))
+        if (!isShown(*whole))
             return;
-        SceneMember* member = selectedInPlaceOf(whole);
+        SceneMember* member = selectedInPlaceOf(*whole);
         if (keys.shift)
             scene.toggleSelect(member);
         else

@@ -4,6 +4,7 @@
 #include "core/vectors.h"
 
 class Camera;
+class TextBlock;
 
 struct SelectionKeys {
     bool shift = false;   // the rest stays selected; a click switches
@@ -16,3 +17,5 @@ struct SelectionKeys {
 void selectInBand(Camera& camera, const Vec2& from, const Vec2& to, const SelectionKeys& keys);
 // What lies under a pixel, counted from the upper left.
 void selectAtPixel(Camera& camera, int width, int height, int x, int y, const SelectionKeys& keys);
+// That of the letter under such a pixel; null without one, or when a click can't select it.
+TextBlock* textAtPixel(Camera& camera, int width, int height, int x, int y);

@@ -5,7 +5,6 @@
 #include "document/camera_manager.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
-#include "modeling/character_profile.h"
 #include "render/scene_renderer.h"
 #include "scene/scene.h"
 #include "ui/device.h"
@@ -94,6 +93,7 @@ bool VolmoViewer::onMouseDown(qvEvent& event)
     borrowTool(event);
     m_pressed = true;
     m_moved = false;
+    m_isClick = true;
     m_pressPoint = event.point;
     const SelectionKeys keys = keysOf(event, m_borrowed);
     m_toolbar.manipulator().begin(event.point.x(), event.point.y(), keys.shift, keys.control, keys.alt);
@@ -106,7 +106,9 @@ bool VolmoViewer::onMouseMove(qvEvent& event)
     if (!m_pressed)
         return false;
     const qvPoint& p = event.point;
-    m_moved |= std::abs(p.x() - m_pressPoint.x()) > deadZone && std::abs(p.y() - m_pressPoint.y()) > deadZone;
+    const int wayX = std::abs(p.x() - m_pressPoint.x()), wayY = std::abs(p.y() - m_pressPoint.y());
+    m_moved |= wayX > deadZone && wayY > deadZone;
+    m_isClick &= wayX <= deadZone && wayY <= deadZone;
     const SelectionKeys keys = keysOf(event, m_borrowed);
     ViewManipulator& tools = m_toolbar.manipulator();
     if (tools.drag(p.x(), p.y(), keys.shift, keys.control, keys.alt))
@@ -146,13 +148,20 @@ bool VolmoViewer::onMouseUp(qvEvent& event)
     return false;
 }
 
-bool VolmoViewer::onDoubleClick(qvEvent&)
+TextBlock* VolmoViewer::doubleClickedText(const qvPoint& p) const
 {
-    SceneMember* member = currentScene() ? currentScene()->primarySelection() : nullptr;
-    if (auto* group = dynamic_cast<Group*>(member); group && group->childCount())
-        member = group->child(0);
-    if (ProfileT* letter = member ? characterProfile(member) : nullptr; letter && letter->textBlock())
-        getApp()->objectManager->editText(letter->textBlock());
+    const bool changesView = m_toolbar.manipulator().mode() == ViewManipulator::Zoom || GetKeyState(VK_SPACE) < 0;
+    if (!m_isClick || changesView || !camera())
+        return nullptr;
+    return textAtPixel(*camera(), clientRect().width(), clientRect().height(), p.x(), p.y());
+}
+
+bool VolmoViewer::onDoubleClick(qvEvent& event)
+{
+    TextBlock* const text = doubleClickedText(event.point);
+    if (!text)
+        return onMouseDown(event); // a quick second press
+    getApp()->objectManager->editText(text);
     return false;
 }
 

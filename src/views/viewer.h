@@ -5,6 +5,7 @@
 #include "ui/gl_window.h"
 
 class CameraX;
+class TextBlock;
 class VolmoToolbar;
 
 class VolmoViewer : public qvGLWindow
@@ -28,7 +29,8 @@ public:
     void drop(qvDragCtl& source, const qvEvent& event) override;
 
 private:
-    void borrowTool(const qvEvent& event); // the space bar gives a tool for the camera
+    TextBlock* doubleClickedText(const qvPoint& p) const; // null unless both were clicks on a letter
+    void borrowTool(const qvEvent& event);                // the space bar gives a tool for the camera
     void showBand(const qvPoint* from, const qvPoint* to);
     void showDropMark(const qvPoint* place, int dragKind);
 
@@ -36,6 +38,7 @@ private:
     std::string m_cameraName;
     qvPoint m_pressPoint;
     bool m_pressed = false;
-    bool m_moved = false;    // a press that went far enough is no click
+    bool m_moved = false;    // so far in both directions that the selection stays
+    bool m_isClick = false;  // the present press, or the last one, went nowhere
     bool m_borrowed = false; // for the present press
 };

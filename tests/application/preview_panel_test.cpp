@@ -13,6 +13,7 @@
 #include "scene/material.h"
 #include "setup_window.h"
 #include "swatches/material_manager.h"
+#include "views/selection_tools.h"
 #include "views/swatch_control.h"
 
 struct Preview : testing::Test {
@@ -279,6 +280,52 @@ TEST_F(Preview, CameraTracksKeepTheView)
     EXPECT_EQ(window.undoSteps(), 0);
     play("click id:5\nchoose id:2 \"Fit All\""); // offline it is free
     EXPECT_LT(camera.getDistance(), 2000);
+}
+
+TEST_F(Preview, DoubleClicksOpenTheTextOfALetter)
+{
+    const qvRect area = panel.viewer().clientRect();
+    const int y = area.centerY();
+    int left = 0; // of the first letter
+    while (left < area.width() && !textAtPixel(camera, area.width(), area.height(), left, y))
+        left++;
+    bool isOpen = false;
+    addStep("look", [&] { isOpen = window.app->objectManager->textDialog; });
+    const struct {
+        const char* before;
+        int x, steps;
+        bool opens;
+    } cases[] = {
+        {"click id:10403\nclick id:10410", left + 5, 0, true}, // the letters are moved
+        {"click id:10401\nclick id:10408", left + 5, 0, true}, // the view is turned
+        {"click id:10401", left / 2, 0, false},
+        {"hold Space", left + 5, 0, false},
+        {"let Space\nclick id:10414", left + 5, 2, false}, // last: the view is another one then
+    };
+    for (const auto& c : cases) {
+        clearUndoHistory(&scene);
+        play(std::string(c.before) + "\ndouble class:VolmoViewer " + std::to_string(c.x) + " " + std::to_string(y) +
+             "\nlook" + (c.opens ? "\nclick text:Cancel" : ""));
+        EXPECT_EQ(isOpen, c.opens) << c.before;
+        EXPECT_EQ(window.undoSteps(), c.steps) << c.before;
+    }
+
+    // Two quick drags from one place
+    clearUndoHistory(&scene);
+    play("click id:10401\nclick id:10408\nmove class:VolmoViewer");
+    POINT at;
+    GetCursorPos(&at);
+    const auto drags = [&] {
+        for (int i = 0; i < 2; i++) {
+            plat::input().buttonChanged(VK_LBUTTON, true, at.x, at.y, GetTickCount());
+            plat::input().pointerMoved(at.x + 50, at.y);
+            plat::input().buttonChanged(VK_LBUTTON, false, at.x + 50, at.y, GetTickCount());
+            plat::input().pointerMoved(at.x, at.y);
+        }
+    };
+    play(drags, "look");
+    EXPECT_FALSE(isOpen);
+    EXPECT_EQ(window.undoSteps(), 2);
 }
 
 TEST_F(Preview, KeysWaitWhileTheMouseDrags)
