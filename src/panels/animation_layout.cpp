@@ -8,30 +8,20 @@
 
 static constexpr int advancedHeight = 236; // of the animation controls with all their settings
 
-// Also in frames, when the tree is that of the window
-static bool holdsPanel(const qvFrameTreeNode& node, int panel)
-{
-    if (node.direction != qvFrameTreeNode::Leaf)
-        return holdsPanel(*node.first, panel) || holdsPanel(*node.second, panel);
-    if (!node.frame)
-        return std::count(node.panelIds.begin(), node.panelIds.end(), panel);
-    const auto& panels = node.frame->panels();
-    return std::any_of(panels.begin(), panels.end(), [&](const qvPanel* p) { return p->panelNumber() == panel; });
-}
-
 void addAnimationPanels(qvFrameTree& tree, bool advanced)
 {
     const auto height = [](int content) { return content + qvFrameTree::heightAroundContent; };
     const double timeline = height(panelTable[TimelinePanel].height);
     const double controls = height(advanced ? advancedHeight : panelTable[AnimationControlPanel].height);
-    const bool hasForces = holdsPanel(*tree.root, ForcesPanel);
+    tree.whole.reset();
+    const bool hasForces = tree.root->holdsPanel(ForcesPanel);
     qvFrameTreeNode& band = tree.insert(*tree.root, DockSide::Bottom, (timeline + controls) / tree.rootRect().height());
     band.panelIds = {AnimationControlPanel};
     tree.insert(band, DockSide::Top, timeline / (timeline + controls)).panelIds = {TimelinePanel};
 
     qvFrameTreeNode* place = nullptr;
     tree.forEachLeaf([&](qvFrameTreeNode& leaf) {
-        if (holdsPanel(leaf, LightPanel) || (!place && holdsPanel(leaf, AnimationControlPanel)))
+        if (leaf.holdsPanel(LightPanel) || (!place && leaf.holdsPanel(AnimationControlPanel)))
             place = &leaf;
     });
     if (!hasForces)
@@ -53,6 +43,7 @@ void removeBottomBand(qvFrameTree& tree)
     qvFrameTreeNode& root = *tree.root;
     if (root.direction != qvFrameTreeNode::TopToBottom || !isAnimationOnly(*root.second))
         return;
+    tree.whole.reset();
     const qvRect area = root.area;
     const std::unique_ptr<qvFrameTreeNode> above = std::move(root.first);
     root = std::move(*above);
@@ -62,7 +53,7 @@ void removeBottomBand(qvFrameTree& tree)
 void growBottomBand(qvFrameTree& tree, int more)
 {
     if (!tree.root || tree.root->direction != qvFrameTreeNode::TopToBottom ||
-        !holdsPanel(*tree.root->second, AnimationControlPanel))
+        !tree.root->second->holdsPanel(AnimationControlPanel))
         return;
     qvFrameTreeNode& root = *tree.root;
     root.split = std::max(root.split - more, root.first->smallest(qvFrameTreeNode::TopToBottom));
@@ -70,4 +61,5 @@ void growBottomBand(qvFrameTree& tree, int more)
     above.setBottom(root.rail());
     root.first->place(above, qvFrameTreeNode::Scale);
     root.place(root.area, qvFrameTreeNode::Keep);
+    tree.followRails();
 }

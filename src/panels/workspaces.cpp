@@ -114,13 +114,18 @@ void VolmoFrameManager::applyCurrentWorkspace()
         std::swap(tabs[0], tabs[PreviewPanel]); // the first one is in front
     }
     tree->layout(frameWindow->rootRect());
+    const bool lacksAnimation =
+        panel(TimelinePanel) && panel(AnimationControlPanel) && !lists(TimelinePanel) && !lists(AnimationControlPanel);
+    const bool wasClosed = lacksAnimation && tree->whole && tree->whole->root->holdsPanel(TimelinePanel);
     if (!panel(TimelinePanel) && !panel(AnimationControlPanel))
         removeBottomBand(*tree);
-    else if (panel(TimelinePanel) && panel(AnimationControlPanel) && !lists(TimelinePanel) &&
-             !lists(AnimationControlPanel))
+    else if (lacksAnimation && !wasClosed)
         addAnimationPanels(*tree, getApp()->sceneManager->animationWindowAdvanced());
     const bool isOwn = isAlike(m_layout.tree, m_own.tree);
     applyWorkspace(tree.get());
+    for (const int n : {TimelinePanel, AnimationControlPanel, ForcesPanel})
+        if (wasClosed && !isPanelShown(n))
+            showPanel(n);
     joinClosedPanels();
     captureCurrentTree(nullptr);
     m_opened = m_layout;

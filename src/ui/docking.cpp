@@ -1,5 +1,6 @@
-// Where a panel goes that is opened again: to the tab or the part of a frame, of several or of all, that agrees best
-// with the place where it lay.
+// Where a panel goes that is opened again: to its old place in the layout or, when that is no more, to the tab or the
+// part of a frame, of several or of all, that agrees best with the place where it lay.
+#include "ui/frame.h"
 #include "ui/frame_tree.h"
 
 #include <algorithm>
@@ -63,4 +64,57 @@ qvFrameTree::DockPlace qvFrameTree::findPlace(const qvRect& wanted, int contentW
         }
     });
     return best;
+}
+
+// Gives the frames of one layout, with their tabs, to the leaves that list the same panels in another one. False: they
+// don't fit, because a file is damaged, and stay.
+static bool moveFrames(const qvFrameTree& from, const qvFrameTree& to)
+{
+    std::vector<qvFrameTreeNode*> leaves, targets;
+    from.forEachLeaf([&](qvFrameTreeNode& leaf) {
+        leaves.push_back(&leaf);
+        to.forEachLeaf([&](qvFrameTreeNode& target) {
+            const auto isListed = [&](const qvPanel* panel) { return target.holdsPanel(panel->panelNumber()); };
+            if (targets.size() < leaves.size() && !std::ranges::count(targets, &target) &&
+                std::ranges::all_of(leaf.frame->panels(), isListed))
+                targets.push_back(&target);
+        });
+    });
+    for (size_t i = 0; i < leaves.size() && targets.size() == leaves.size(); i++)
+        targets[i]->frame = std::move(leaves[i]->frame);
+    return targets.size() == leaves.size();
+}
+
+bool qvFrameTree::reopenPanel(qvPanel& panel, qvFrameHolderWindow& holder)
+{
+    const int id = panel.panelNumber();
+    if (!whole || !whole->root->holdsPanel(id))
+        return false;
+    const std::unique_ptr<qvFrameTree> before = whole->copy();
+    bool allOpen = true;
+    before->forEachLeaf([&](qvFrameTreeNode& leaf) {
+        allOpen &= !std::erase_if(leaf.panelIds, [&](int other) { return other != id && !root->holdsPanel(other); });
+    });
+    before->removeEmptyLeaves();
+    if (!moveFrames(*this, *before))
+        return false;
+    m_grabbed.clear();
+    root = std::move(before->root);
+    if (allOpen)
+        whole.reset();
+    layout(root->area);
+
+    forEachLeaf([&](qvFrameTreeNode& leaf) {
+        if (!leaf.frame)
+            return;
+        const int tab = int(std::ranges::find(leaf.panelIds, id) - leaf.panelIds.begin());
+        if (tab < int(leaf.panelIds.size())) {
+            leaf.frame->addPanels({&panel}, 0);
+            leaf.frame->moveTab(leaf.frame->selected(), std::min(tab, leaf.frame->selected()));
+        }
+        leaf.panelIds.clear();
+    });
+    buildFrames(holder);
+    removeEmptyLeaves();
+    return true;
 }

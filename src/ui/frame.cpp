@@ -137,6 +137,17 @@ void qvFrame::selectTab(int i)
     holder().frameWindow().focus();
 }
 
+void qvFrame::moveTab(int from, int to)
+{
+    qvPanel* const shown = m_panels[m_selected];
+    qvPanel* const panel = m_panels[from];
+    m_panels.erase(m_panels.begin() + from);
+    m_panels.insert(m_panels.begin() + to, panel);
+    m_selected = indexOf(shown);
+    scrollIntoView(indexOf(panel));
+    invalidate();
+}
+
 qvPanel* qvFrame::removePanelAt(int i)
 {
     qvPanel* panel = m_panels[i];
@@ -403,14 +414,8 @@ void qvFrame::dragTab(const qvPoint& p)
         return;
     const bool behind = p.x() > tabStart(under) + tabWidth(under) / 2;
     const int to = under + behind - (m_pressedTab < under);
-    qvPanel* const shown = m_panels[m_selected];
-    qvPanel* const panel = m_panels[m_pressedTab];
-    m_panels.erase(m_panels.begin() + m_pressedTab);
-    m_panels.insert(m_panels.begin() + to, panel);
-    m_selected = indexOf(shown);
+    moveTab(m_pressedTab, to);
     m_pressedTab = to;
-    scrollIntoView(to);
-    invalidate();
 }
 
 // The last tab may go, and the frame with it: nothing of it is touched after that.

@@ -38,6 +38,7 @@ public:
     int indexOf(const qvPanel* panel) const;                           // -1 when it isn't here
     void addPanels(const std::vector<qvPanel*>& panels, int selected); // at the end; which of them is shown
     void selectTab(int i);
+    void moveTab(int from, int to);
     qvPanel* removePanelAt(int i); // the next tab takes its place, or else the last one
 
     // What becomes of a tab that is dropped at a point of the holder, and the mark for it.

@@ -32,6 +32,15 @@ bool qvFrameTreeNode::isEmpty() const
     return direction == Leaf && (frame ? frame->panels().empty() : panelIds.empty());
 }
 
+bool qvFrameTreeNode::holdsPanel(int id) const
+{
+    if (direction != Leaf)
+        return first->holdsPanel(id) || second->holdsPanel(id);
+    if (!frame)
+        return std::ranges::count(panelIds, id);
+    return std::ranges::count(frame->panels(), id, &qvPanel::panelNumber);
+}
+
 int qvFrameTreeNode::smallest(int along) const
 {
     if (direction == Leaf)
@@ -81,6 +90,8 @@ std::unique_ptr<qvFrameTree> qvFrameTree::copy(const char* name, int type) const
     copy->type = type;
     if (root)
         copy->root = std::make_unique<qvFrameTreeNode>(*root);
+    if (whole)
+        copy->whole = whole->copy();
     return copy;
 }
 
@@ -97,6 +108,7 @@ void qvFrameTree::clear()
 {
     m_grabbed.clear();
     root.reset();
+    whole.reset();
 }
 
 void qvFrameTree::layout(qvRect area)
@@ -105,6 +117,8 @@ void qvFrameTree::layout(qvRect area)
     area.setBottom(std::max(area.bottom(), area.top() + 1));
     if (root)
         root->place(area, qvFrameTreeNode::Scale);
+    if (whole)
+        whole->layout(area);
 }
 
 static void visitLeaves(qvFrameTreeNode& node, const std::function<void(qvFrameTreeNode&)>& visit)
@@ -231,6 +245,8 @@ void qvFrameTree::selectPanel(const qvPanel* panel)
 void qvFrameTree::removePanel(const qvPanel* panel)
 {
     if (qvFrame* frame = frameOf(*this, panel)) {
+        if (!whole)
+            whole = copy();
         frame->removePanelAt(frame->indexOf(panel));
         removeEmptyLeaves();
     }

@@ -47,7 +47,8 @@ public:
     std::unique_ptr<qvFrame> frame;
     std::vector<int> panelIds; // without a frame: the tabs in their order, and which one is shown
     int selectedPanel = 0;
-    bool isEmpty() const; // a leaf that shows no panel
+    bool isEmpty() const;          // a leaf that shows no panel
+    bool holdsPanel(int id) const; // also below it
 
     // ---- Places along a direction
     int start(int direction) const { return direction == LeftToRight ? area.left() : area.top(); }
@@ -78,6 +79,9 @@ public:
     std::string name; // at most 255 characters
     int type = Current;
     std::unique_ptr<qvFrameTreeNode> root; // null in an empty tree
+    // The same layout with the panels that have been closed, without frames; null when there are none, or when one
+    // has been docked since. It grows and shrinks along, and its rails follow.
+    std::unique_ptr<qvFrameTree> whole;
 
     std::unique_ptr<qvFrameTree> copy(const char* name = "", int type = Current) const; // without frames
     void initDetached(int panelCount, const qvRect& area); // one leaf with the panels 0 to panelCount - 1
@@ -97,6 +101,8 @@ public:
     bool findPanel(const qvPanel* panel, bool* isSelected = nullptr) const;
     void selectPanel(const qvPanel* panel);
     void removePanel(const qvPanel* panel);
+    // A closed panel comes back to where it was, and so do all frames around it. False: `whole` doesn't know it.
+    bool reopenPanel(qvPanel& panel, qvFrameHolderWindow& holder);
 
     struct DockPlace {
         qvFrameTreeNode* node;
@@ -115,6 +121,7 @@ public:
     // small; or all that meet there move as one line (`asLine`), no further than their neighbours allow.
     void grabRails(const qvPoint& p, bool asLine);
     void dragRails(qvPoint to);
+    void followRails(); // those of `whole`, after others have moved the rails here
 
     // ---- Text
     int write(CommandIO& io) override;
@@ -127,6 +134,7 @@ private:
     using Path = std::vector<qvFrameTreeNode*>; // from the root down to a node
 
     void collectRails(Path& path, const qvPoint& p, int tolerance);
+    void moveRails(qvPoint to);
 
     std::vector<Path> m_grabbed; // to the nodes whose rails are held, the lower ones first
     bool m_asLine = false;

@@ -104,32 +104,38 @@ void qvFrameWindow::applyWorkspace(const qvFrameTree& workspace)
     m_tree->removeEmptyLeaves();
 }
 
-qvFrame& qvFrameWindow::dock(qvPanel* panel, const qvFrameTree::DockPlace& place)
+void qvFrameWindow::dock(qvPanel* panel, const qvFrameTree::DockPlace& place)
 {
+    m_tree->whole.reset();
     qvFrameTreeNode& leaf =
         place.side == DockSide::Tab ? *place.node : m_tree->insert(*place.node, place.side, place.share);
     m_tree->buildFrames(*m_holder);
     leaf.frame->addPanels({panel}, 0);
-    return *leaf.frame;
 }
 
 void qvFrameWindow::redockPanel(qvPanel* panel)
 {
+    const int number = panel->frameNumber;
+    if (!m_tree->reopenPanel(*panel, *m_holder))
+        dock(panel, placeFor(*panel));
+    if (auto& frame = static_cast<qvFrame&>(*panel->parent()); number && frame.panels().size() == 1)
+        frame.setNumber(number); // those that were beside it find it here
+}
+
+qvFrameTree::DockPlace qvFrameWindow::placeFor(const qvPanel& panel) const
+{
     const qvRect all = rootRect();
-    const auto at = [&](int edge) { return std::clamp(panel->placement[edge], 0.0, 1.0); };
+    const auto at = [&](int edge) { return std::clamp(panel.placement[edge], 0.0, 1.0); };
     const qvRect area(all.left() + int(all.width() * at(0)), all.top() + int(all.height() * at(1)),
                       all.left() + int(all.width() * at(2)), all.top() + int(all.height() * at(3)));
-    const qvPanelChild* content = panel->child();
+    const qvPanelChild* content = panel.child();
     auto place =
         m_tree->findPlace(area, content ? content->contentWidth() : 0, content ? content->heightFor(area.width()) : 0);
-    const int number = panel->frameNumber;
     m_tree->forEachLeaf([&](qvFrameTreeNode& leaf) {
-        if (leaf.frame->number() == number)
+        if (leaf.frame->number() == panel.frameNumber)
             place = {&leaf};
     });
-    qvFrame& frame = dock(panel, place);
-    if (number && frame.panels().size() == 1) // those that were beside it find it here
-        frame.setNumber(number);
+    return place;
 }
 
 void qvFrameWindow::dragPanelOver(const qvFrame& source, const qvPoint& p)

@@ -62,7 +62,8 @@ public:
 
 private:
     void setTree(std::unique_ptr<qvFrameTree> tree);
-    qvFrame& dock(qvPanel* panel, const qvFrameTree::DockPlace& place);
+    void dock(qvPanel* panel, const qvFrameTree::DockPlace& place);
+    qvFrameTree::DockPlace placeFor(const qvPanel& panel) const; // where it lay last
     void clickWorkspaceButton(int i, const qvEvent& event);
     void assignWorkspaceButton(int i, const qvFrameTree& layout);
     void chooseWorkspaceItem(int item, const qvEvent& event);

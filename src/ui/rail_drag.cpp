@@ -1,5 +1,5 @@
 // Dragging the rails between frames.
-#include "ui/frame_tree.h"
+#include "ui/frame.h"
 
 #include <algorithm>
 
@@ -75,7 +75,40 @@ static int smallestWithRails(const Node& node, int direction)
                                        : std::max(smallestWithRails(*node.first, direction), behind);
 }
 
+static int firstPanel(const Node& node)
+{
+    if (node.direction != Node::Leaf)
+        return firstPanel(*node.first);
+    return node.frame ? node.frame->panels()[0]->panelNumber() : node.panelIds[0];
+}
+
+// The rails between open frames, in a layout that has closed ones, too, go to where they are now.
+static void followRails(Node& whole, const Node& now)
+{
+    if (now.direction == Node::Leaf || whole.direction == Node::Leaf)
+        return;
+    const bool isFirst = whole.first->holdsPanel(firstPanel(*now.first));
+    if (isFirst == whole.first->holdsPanel(firstPanel(*now.second))) // all on one side: the other one is closed
+        return followRails(isFirst ? *whole.first : *whole.second, now);
+    whole.setRail(now.rail());
+    whole.place(whole.area, Node::Stay);
+    followRails(*whole.first, *now.first);
+    followRails(*whole.second, *now.second);
+}
+
 void qvFrameTree::dragRails(qvPoint to)
+{
+    moveRails(to);
+    followRails();
+}
+
+void qvFrameTree::followRails()
+{
+    if (whole)
+        ::followRails(*whole->root, *root);
+}
+
+void qvFrameTree::moveRails(qvPoint to)
 {
     int places[] = {0, to.x(), to.y()}; // by direction
     for (const Path& path : m_grabbed) {

@@ -20,6 +20,8 @@ int qvFrameTree::write(CommandIO& io)
     escapeQuotes(text);
     io.print("Name \"%s\"\n", text);
     io.print("TreeType \"%s\"\n", typeNames[type]);
+    if (whole && whole->root->writeBlock(io))
+        return -1;
     return root ? root->writeBlock(io) : 0;
 }
 
@@ -76,6 +78,10 @@ static int readType(CommandIO& io, CommandEnabler& tree)
 static int beginRoot(CommandIO& io, CommandEnabler& object)
 {
     auto& tree = static_cast<qvFrameTree&>(object);
+    if (tree.root) { // the last one counts; the one before has the closed panels, too
+        tree.whole = std::make_unique<qvFrameTree>();
+        tree.whole->root = std::move(tree.root);
+    }
     tree.root = std::make_unique<qvFrameTreeNode>();
     io.pushBlock(tree.root.get());
     return skipWord(io);
@@ -93,6 +99,8 @@ static int endTree(CommandIO& io, CommandEnabler& object)
         };
         const bool isSound = isSize(area.left(), area.right()) && isSize(area.top(), area.bottom());
         tree.root->place(isSound ? area : qvRect(4, 4, 1004, 704), qvFrameTreeNode::Keep);
+        if (tree.whole)
+            tree.whole->root->place(tree.root->area, qvFrameTreeNode::Keep);
     }
     if (&tree != treeBeingRead.get())
         return 0; // somebody else's

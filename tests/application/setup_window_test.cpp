@@ -9,6 +9,7 @@
 #include "text_files.h"
 
 #include <cstring>
+#include <random>
 
 namespace fs = std::filesystem;
 
@@ -253,7 +254,7 @@ TEST(SetupWindow, ClosedPanelsComeBackToTheirPlaces)
     program.put("Prefs", Program::read(prefsFile));
     program.restart();
     program.open(output + output + objects + output + objects + "look\nclick text:OK");
-    EXPECT_EQ(program.layout, "((1* / (12* | (7* / 8* 5 11 10))) | (0 4* / 6* 9))");
+    EXPECT_EQ(program.layout, "((1* / (12* | (7* / 8* 5 11 10))) | (4* 0 / 6* 9))");
 
     // Three of two frames, closed in one run and opened in the next
     const std::string profiles = "choose id:4000 \"Profile Viewer\"\n",
@@ -262,7 +263,53 @@ TEST(SetupWindow, ClosedPanelsComeBackToTheirPlaces)
     program.open(profiles + materials + styles + "click text:OK");
     program.restart();
     program.open(styles + profiles + materials + "look\nclick text:OK");
-    EXPECT_EQ(program.layout, "((1* / (12* | (7* / 11 10 5 8*))) | (0 4* / 6* 9))");
+    EXPECT_EQ(program.layout, "((1* / (12* | (7* / 8* 5 11 10))) | (4* 0 / 6* 9))");
+}
+
+TEST(SetupWindow, PanelsAreClosedAndOpenedInAnyOrder)
+{
+    setenv("QV_EXTRA_PANELS", "2,3,13", 1); // those of the animation
+    Program program;
+    program.put("Prefs", Program::read(prefsFile));
+    program.restart();
+    std::mt19937 random(5);
+    std::string frames;
+    addStep("note", [&] {
+        std::ostringstream text;
+        program.frames().frameWindow->tree().forEachLeaf([&](const qvFrameTreeNode& leaf) {
+            for (const qvPanel* panel : leaf.frame->panels())
+                text << panel->panelNumber() << " ";
+            const qvRect& area = leaf.frame->frameRect();
+            text << "at " << area.left() << " " << area.top() << " " << area.right() << " " << area.bottom() << "\n";
+        });
+        frames = text.str();
+    });
+    addStep("toggle", [&] {
+        for (int i = 0; i < 30; i++) {
+            const std::vector<int>& panels = program.frames().openPanels();
+            const int n = panels[random() % panels.size()];
+            if (program.frames().isPanelShown(n))
+                program.frames().frameWindow->removePanel(program.frames().panelFrame(n));
+            else
+                program.frames().showPanel(n);
+        }
+    });
+    addStep("reopen", [&] {
+        std::vector<int> panels = program.frames().openPanels();
+        std::ranges::shuffle(panels, random);
+        for (const int n : panels)
+            program.frames().showPanel(n);
+    });
+    program.open("note\nclick text:OK");
+    const std::string before = frames;
+    for (int run = 0; run < 6; run++) {
+        program.open("toggle\nreopen\nnote\ntoggle\nclick text:OK");
+        EXPECT_EQ(frames, before) << run;
+        program.restart();
+        program.open("reopen\nnote\nclick text:OK");
+        EXPECT_EQ(frames, before) << run << ", in the next run";
+    }
+    unsetenv("QV_EXTRA_PANELS");
 }
 
 TEST(SetupWindow, HasKeys)

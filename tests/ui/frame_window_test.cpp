@@ -176,8 +176,15 @@ TEST(FrameWindow, MovesRailsByTheBordersOfFrames)
     play(
         "move class:qvFrame#1 262 100\nexpect \"*363\" cursor\nmove class:qvFrame#1 100 100\nexpect \"*arrow\" cursor\n"
         "move class:qvFrame#1 1 100\nexpect \"*arrow\" cursor"); // the edge of the layout is no rail
-    play("drag class:qvFrameHolderWindow 269 100 319 400");
-    EXPECT_EQ(widths(), "314 214 264 ");
+    for (const bool isClosed : {false, true}) {                  // meanwhile
+        host.lay({{0}, {1}, {2, 3}});
+        if (isClosed)
+            host.window->removePanel(host.panels[1].get());
+        play("drag class:qvFrameHolderWindow 269 100 319 400");
+        if (isClosed)
+            host.window->redockPanel(host.panels[1].get());
+        EXPECT_EQ(widths(), "314 214 264 ");
+    }
     play("drag class:qvFrameHolderWindow 317 100 800 100"); // pushes the other one on
     EXPECT_EQ(widths(), "692 50 50 ");
     play("drag class:qvFrameHolderWindow 5 100 90 100");
@@ -215,6 +222,10 @@ TEST(FrameWindow, OpensPanelsWhereTheyWere)
         host.window->removePanel(panel);
         EXPECT_FALSE(host.window->findPanel(panel));
         EXPECT_TRUE(panel->isHidden());
+        host.window->redockPanel(panel);
+        EXPECT_EQ(host.layout(), "(0* | (1* | 2* 3))");
+        host.window->removePanel(panel);
+        host.window->tree().whole.reset(); // as after another panel was docked
         host.window->redockPanel(panel);
         EXPECT_EQ(host.layout(), after);
     }
