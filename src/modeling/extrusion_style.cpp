@@ -125,6 +125,17 @@ bool ObjectXStyle::isSplit()
     return isSplitProperty(m_perimProperties, perimProfile()) || isSplitProperty(holeProperties(), holeProfile());
 }
 
+bool ObjectXStyle::showsSlot(int slot)
+{
+    const auto isOfSlot = [=](const MaterialInterval& band) { return band.material == slot; };
+    const auto hasBand = [&](const CurveIntervals& contour) {
+        return std::ranges::any_of(contour.intervals, isOfSlot);
+    };
+    return frontMaterialIndex() == slot || backMaterialIndex() == slot ||
+           std::ranges::any_of(m_perimProperties.curves, hasBand) ||
+           std::ranges::any_of(holeProperties().curves, hasBand);
+}
+
 void ObjectXStyle::ensurePerimIntervals()
 {
     for (int i = m_perimProperties.curves.count(), n = contourCount(perimProfile()); i < n; i++)

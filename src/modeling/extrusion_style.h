@@ -65,6 +65,7 @@ public:
     void setPerimIntervals(int contour, const Array<MaterialInterval>& intervals); // -1: all contours
     void setHoleIntervals(int contour, const Array<MaterialInterval>& intervals);
     bool isSplit();              // a contour shows more than the first material
+    bool showsSlot(int slot);    // on a face or a band
     void ensurePerimIntervals(); // for every contour of the profile
     void ensureHoleIntervals();  // new ones are like the last one
     int revision1 = -1, revision2 = -1;

@@ -13,6 +13,7 @@
 #include "views/swatch_control.h"
 #include "views/view_ground.h"
 
+#include <algorithm>
 #include <utility>
 
 static constexpr int dockCount = 6, firstDockBadge = 10807;
@@ -114,6 +115,15 @@ bool VolmoProfileViewer::onMouseUp(qvEvent&)
 
 // ---- Materials
 
+// What shows the plain material of an empty dock would take on whatever comes there.
+static bool isFree(int dock)
+{
+    Array<ObjectXStyle*> styles;
+    getApp()->objectManager->selectedStyles(styles);
+    return !paletteStyle(dock) &&
+           std::ranges::none_of(styles, [=](ObjectXStyle* style) { return style->showsSlot(dock); });
+}
+
 // One that no dock of the palette holds is shown in the first free one.
 int VolmoProfileViewer::dockOf(qvDragCtl& source)
 {
@@ -126,7 +136,7 @@ int VolmoProfileViewer::dockOf(qvDragCtl& source)
         if (paletteStyle(dock) == preset)
             return dock;
     for (int dock = 0; dock < dockCount; dock++)
-        if (!paletteStyle(dock)) {
+        if (isFree(dock)) {
             showPaletteStyle(dock, preset);
             return m_lentDock = dock;
         }

@@ -403,14 +403,55 @@ struct Bevels : Preview {
                        int(area.centerY() - (y - shown.getTarget().y) * perUnit));
     }
     // Of the bevel on the left: a point on it, moved by that many pixels
-    std::string at(double fraction, int aside = 0)
+    qvPoint bevelAt(double fraction, int aside)
     {
         Vec2 p;
         style(0).perimProfile()->inputOutline()->contours[0].pointAt(fraction, p);
-        const qvPoint pixel = pixelOf(-33 - p.x, p.y);
-        return "class:VolmoProfileViewer " + std::to_string(pixel.x() - aside) + " " + std::to_string(pixel.y()) + "\n";
+        qvPoint pixel = pixelOf(-33 - p.x, p.y);
+        pixel.offset(-aside, 0);
+        return pixel;
+    }
+    std::string at(double fraction, int aside = 0)
+    {
+        const qvPoint pixel = bevelAt(fraction, aside);
+        return "class:VolmoProfileViewer " + std::to_string(pixel.x()) + " " + std::to_string(pixel.y()) + "\n";
     }
 };
+
+// The other bands and the faces stay as they are, also with a second material.
+TEST_F(Bevels, ABandTakesTheMaterialThatIsDroppedOnIt)
+{
+    window.frames().showPanel(PalettePanel);
+    CurveIntervals& bands = *style(0).perimMaterialIntervals(0);
+    bands.reset();
+    for (double boundary : {0.3, 0.6})
+        bands.split(boundary);
+    const auto look = [&] {
+        std::string names;
+        for (const MaterialInterval& band : bands.intervals)
+            names += style(0).material(band.material, true)->name() + std::string(" ");
+        return names + style(0).material(style(0).frontMaterialIndex(), true)->name();
+    };
+    const std::string before = look();
+    const struct {
+        const char* material;
+        double fraction;
+        const char* look;
+    } drops[] = {{"gold", 0.45, "defaultMtl gold defaultMtl defaultMtl"},
+                 {"red", 0.8, "defaultMtl gold red defaultMtl"}};
+    VolmoSwatchControl swatch({0, 0, 10, 10}, window.frames().frameWindow, 1, MaterialDrag, false, false, false, false);
+    for (const auto& drop : drops) {
+        swatch.setStyle(window.app->materialManager->addStyleFor(*new MaterialX(&scene, drop.material)), false);
+        qvEvent event;
+        event.point = bevelAt(drop.fraction, 9);
+        ASSERT_TRUE(view.dragEnter(swatch, event));
+        view.drop(swatch, event);
+        EXPECT_EQ(look(), drop.look);
+    }
+    manager.undo();
+    manager.undo();
+    EXPECT_EQ(look(), before);
+}
 
 // Each letter has bands of its own until one is edited.
 TEST_F(Bevels, AnEditOfBandsIsOneStepForAllLetters)
