@@ -61,7 +61,8 @@ bool checkNewName(char name[256], SwatchKind kind)
         }
         const std::string message =
             "'" + std::string(name) + "'" + problem + "\r\rPlease type a new name.\r\rSuggestion: " + suggestion;
-        askForName(message.c_str(), suggestion); // on Cancel the suggestion is taken
+        if (!askForName(message.c_str(), suggestion))
+            return false;
         std::strcpy(name, suggestion);
         if (name == typed)
             return false;

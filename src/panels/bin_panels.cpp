@@ -140,8 +140,8 @@ static bool askStyleName(SwatchPanel& panel, char name[256])
     do
         if (!runValueDialog(panel.topLevel(), "Object Style Name", "Enter Object Style Name:", 120, name, name))
             return false;
-    while (!*name || !checkNewName(name, ObjectStyleSwatch));
-    return true;
+    while (!*name);
+    return checkNewName(name, ObjectStyleSwatch);
 }
 
 static void saveStyle(SwatchPanel& panel, const qvEvent& event)

@@ -233,13 +233,14 @@ TEST(CheckNewName, AsksUntilTheNameCanBeUsed)
         bool accepted;
     } cases[] = {
         {"brass", "", "brass", true},
-        {"a/b", "answer cancel", "a_b", true},
+        {"a/b", "answer ok", "a_b", true},
         {"a/b", "expect \"*'a/b' contains illegal characters.*Suggestion: a_b*\" text active\nanswer 1003=a/b ok",
          "a/b", false},
         {"defaultMtl", "answer ok", "Pick_A_Different_Name", true},
         {"sign", "expect \"*'sign' already exists.*Suggestion: sign.1*\" text active\nanswer ok", "sign.1", true},
         {"gold", "answer ok", "gold.1", true},
         {"Logo 1.5 gold", "answer ok", "Logo 1.5 gold.1", true}, // only a number at the end gives way
+        {"sign", "answer cancel", "sign", false},
         {"sign", "answer 1003=a?b ok\nanswer 1003=gold ok\nanswer 1003=brass ok", "brass", true},
     };
     for (const auto& c : cases) {
