@@ -21,12 +21,13 @@ ImageMap::ImageMap(SceneX* scene, const ImageMap& other, CopyMode copyMode) : Sc
     copyTiming(other);
     forceAlpha = other.forceAlpha;
     ImageFile* file = other.getImageFile();
-    if (copyMode == CopyShared || (file && file->scene() == scene))
+    const bool isMovie = file && file->path().isMovFile(); // whose file shows one frame at a time
+    if (copyMode == CopyShared || (file && file->scene() == scene && !isMovie))
         m_imageFile = other.m_imageFile;
     if (!file || m_imageFile.get())
         return;
     ImageFile* own = scene->findImageFile(file->name());
-    if (own && copyMode != CopyWithinScene && own->pathEquals(*file) && !file->path().isMovFile())
+    if (own && copyMode != CopyWithinScene && own->pathEquals(*file) && !isMovie)
         own->copyFrom(*file);
     else
         own = own ? new ImageFile(scene, "ImageFile.1", *file) : new ImageFile(scene, *file);

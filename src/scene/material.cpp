@@ -30,26 +30,41 @@ MaterialX::MaterialX(SceneX* scene, const char* name, const MaterialX& other) : 
     std::copy_n(other.m_maps, int(MapCount), m_maps);
 }
 
+static bool isMovie(const ImageMap& map)
+{
+    return map.getImagePath() && map.getImagePath()->isMovFile();
+}
+
 MaterialX::MaterialX(SceneX* scene, const MaterialX& other, CopyMode copyMode) : SceneMember(scene, other)
 {
     copySettings(other);
     for (Map i : allMaps) {
         ImageMap* map = other.getMap(i);
-        ImageMap* own = map ? scene->findImageMap(map->name()) : nullptr;
-        const auto showsAnother = [&] {
-            const FilePath *a = own->getImagePath(), *b = map->getImagePath();
-            return a && b && !(*a == *b);
-        };
-        if (copyMode == CopyShared) {
+        const auto isSame = [&](Map earlier) { return other.getMap(earlier) == map; };
+        const Map first = *std::find_if(std::begin(allMaps), std::end(allMaps), isSame);
+        const bool isDuplicate = scene == other.scene(); // and no copy for an undo step
+        if (copyMode == CopyShared && !(isDuplicate && map && isMovie(*map)))
             m_maps[i] = other.m_maps[i];
-        } else if (map && (copyMode == CopyWithinScene || !own || showsAnother())) {
-            m_maps[i] = (new ImageMap(scene, *map, copyMode))->ref();
-        } else if (map) {
-            if (copyMode == CopyOver && own != map)
-                own->copyFrom(*map);
-            m_maps[i] = own->ref();
-        }
+        else if (map)
+            m_maps[i] = first == i ? mapForCopy(*map, copyMode).ref() : m_maps[first];
     }
+}
+
+// The scene's map of that name stands for the other one only where nobody can see it: a movie has settings of its own,
+// and one map for colour and transparency means another thing than two.
+ImageMap& MaterialX::mapForCopy(ImageMap& map, CopyMode copyMode)
+{
+    ImageMap* own = scene()->findImageMap(map.name());
+    const auto showsAnother = [&] {
+        const FilePath *a = own->getImagePath(), *b = map.getImagePath();
+        return a && b && !(*a == *b);
+    };
+    const auto isTaken = [&] { return std::ranges::any_of(allMaps, [&](Map i) { return getMap(i) == own; }); };
+    if (!own || copyMode == CopyWithinScene || isMovie(map) || showsAnother() || isTaken())
+        return *new ImageMap(scene(), map, copyMode == CopyShared ? CopyWithinScene : copyMode);
+    if (copyMode == CopyOver && own != &map)
+        own->copyFrom(map);
+    return *own;
 }
 
 MaterialX::~MaterialX()

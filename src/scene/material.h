@@ -132,6 +132,7 @@ private:
 
     void copySettings(const MaterialX& other);
     void takeMaps(const MaterialX& other, bool overwrite);
+    ImageMap& mapForCopy(ImageMap& map, CopyMode copyMode);
     void deleteHiddenFillMaterial();
 
     Settings m_settings;

@@ -229,12 +229,10 @@ void VolmoMaterialStyle::applyToMaterial(MaterialX& target)
     target.setTransparency(source->getTransparency());
     target.setReflectivity(source->getReflectivity());
     target.setBumpDepth(source->getBumpDepth());
+    const MaterialX copy(target.scene(), *source, CopyForLibrary); // knows which maps the two can share
     for (MaterialX::Map slot : {MaterialX::ColorMap, MaterialX::SpecularMap, MaterialX::BumpMap,
                                 MaterialX::TransparencyMap, MaterialX::ReflectionMap}) {
-        ImageMap* image = source->getMap(slot);
-        // In another scene, a map of that name may be that of another material.
-        if (image && image->scene() != target.scene())
-            image = new ImageMap(target.scene(), *image, CopyForLibrary);
+        const ImageMap* image = copy.getMap(slot);
         target.setMap(slot, image ? image->name() : nullptr);
         if (image)
             setMapFlag(target, slot, isMapEnabled(slot));

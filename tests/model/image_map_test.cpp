@@ -117,6 +117,45 @@ TEST(ImageMap, CopiesByMode)
     EXPECT_STREQ(map->getImagePath()->text(), "new.jpg");
 }
 
+// Maps of one name and picture become one where nobody can see it, and only there.
+TEST(ImageMap, StaysWhatItIsInCopiesOfItsMaterial)
+{
+    const auto wear = [](MaterialX& material, MaterialX::Map place, const char* path) {
+        auto* map = new ImageMap(material.scene(), "ImageMap.1");
+        map->setImagePath(path);
+        material.setMap(place, map->name());
+        return map;
+    };
+    SceneX scene;
+    new ImageMap(&scene, "ImageMap.1"); // of something else
+    scene.findImageMap("ImageMap.1")->setImagePath("other.jpg");
+    for (const bool isOne : {true, false}) {
+        SceneX source;
+        auto* glass = new MaterialX(&source, "glass");
+        ImageMap* color = wear(*glass, MaterialX::ColorMap, "leaf.png");
+        if (isOne)
+            glass->setTransparencyMap(color->name());
+        else
+            wear(*glass, MaterialX::TransparencyMap, "leaf.png");
+        for (const CopyMode mode : {CopyForLibrary, CopyWithinScene, CopyForMerge}) {
+            const MaterialX copy(&scene, *glass, mode);
+            EXPECT_EQ(copy.getTransparencyMap() == copy.getColorMap(), isOne) << mode;
+            EXPECT_STREQ(copy.getTransparencyMap()->getImagePath()->text(), "leaf.png");
+        }
+    }
+
+    // Movies that start at other times, in other scenes and in one
+    SceneX first, second;
+    auto *early = new MaterialX(&first, "early"), *late = new MaterialX(&second, "late");
+    wear(*early, MaterialX::ColorMap, "flag.mov")->startTime = 1;
+    wear(*late, MaterialX::ColorMap, "flag.mov")->startTime = 2;
+    const MaterialX a(&scene, *early, CopyForLibrary), b(&scene, *late, CopyForLibrary), c(&scene, b, CopyShared);
+    c.getColorMap()->startTime = 3;
+    EXPECT_EQ(a.getColorMap()->startTime, 1);
+    EXPECT_EQ(b.getColorMap()->startTime, 2);
+    EXPECT_NE(c.getColorMap()->getImageFile(), b.getColorMap()->getImageFile());
+}
+
 TEST(ImageMap, ReadsOlderScenes)
 {
     SceneX scene;
