@@ -236,6 +236,8 @@ void QuorvaneApp::showMessage(const char* text, bool askAfter)
 
 bool QuorvaneApp::askSaveScene()
 {
+    if (!releaseMaterial())
+        return false;
     const SceneX* scene = currentScene();
     if (!scene || !scene->objectCount() || sceneManager->isInProject())
         return true;

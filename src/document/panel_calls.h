@@ -65,7 +65,8 @@ void refreshSwatchesOfSelection();                    // after an edit of the se
 // Editors
 VolmoStyle* editedMaterial(); // null: none
 void showMaterial(VolmoStyle* style);
-void showStyleName(); // of the edited material
+bool releaseMaterial(); // asks about the edited one, which would go with the scene. False: the user wants to go on
+void showStyleName();   // of the edited material
 void reloadMaterial();
 VolmoStyle* editedLight(); // null: none
 void reloadLight();

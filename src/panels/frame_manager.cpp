@@ -285,7 +285,8 @@ void VolmoFrameManager::endSetup(bool ok)
 {
     stopPlayback();
     if (ok) {
-        showMaterial(nullptr); // the one in the editor may be in no bin, and worn by nothing
+        if (!releaseMaterial())
+            return;
         discardSceneSnapshot();
     } else { // which takes back the scene alone
         getApp()->sceneManager->userSettings.keepChanges(false);

@@ -168,7 +168,7 @@ void VolmoMaterialPanel::setMaterialStyle(VolmoMaterialStyle* style)
     if (style && style->material())
         style->material()->keep = 1;
     if (!style || style != this->style())
-        leaveMaterial();
+        leaveMaterial(false);
     getApp()->sceneManager->updateScene(); // purges the one that was left
     if (!style) {
         auto* material = new MaterialX(scene, freeName(*scene, "New Material.").c_str(), defaultMaterial());
@@ -186,20 +186,31 @@ void VolmoMaterialPanel::newMaterial()
     setMaterialStyle(nullptr);
 }
 
-// What is in the bin, or worn by an object, stays.
-void VolmoMaterialPanel::leaveMaterial()
+bool VolmoMaterialPanel::release()
 {
+    const bool mayGo = leaveMaterial(true);
+    setMaterialStyle(style()); // a new one for what is gone
+    return mayGo;
+}
+
+// What is in the bin, or worn by an object, stays.
+bool VolmoMaterialPanel::leaveMaterial(bool offersCancel)
+{
+    using Manager = VolmoMaterialManager;
     VolmoMaterialStyle* const left = style();
     if (!left || left->binRow() >= 0)
-        return;
+        return true;
     if (MaterialX* material = left->material()) {
-        if (!isUntouched(*left) && getApp()->materialManager->keepEditorMaterial(left))
-            return;
+        const Manager::Fate fate =
+            isUntouched(*left) ? Manager::Gone : getApp()->materialManager->keepEditorMaterial(left, offersCancel);
+        if (fate != Manager::Gone)
+            return fate == Manager::Kept;
         material->keep = 0;
         if (currentScene()->isMemberUsed(material))
-            return;
+            return true;
     }
     bin().remove(left);
+    return true;
 }
 
 void VolmoMaterialPanel::clearEditedStyle()

@@ -24,6 +24,7 @@ public:
     VolmoMaterialStyle* style() const; // null: none. The next command then takes a new one
     void setMaterialStyle(VolmoMaterialStyle* style);
     void newMaterial();
+    bool release(); // before scene or window go, which the material may not outlive. False: the user wants to go on
     void clearEditedStyle(); // the presets are about to go
     void showStyleName();
     void reloadMaterial(); // its settings have been changed elsewhere
@@ -34,7 +35,7 @@ private:
     void onControl(const qvEvent& event) override;
     void showMaterial();
     void highlight(const qvPictureChooser* well); // null: none
-    void leaveMaterial();
+    bool leaveMaterial(bool offersCancel);        // false: cancelled
 
     void runCommand(int command);
     void renameMaterial();

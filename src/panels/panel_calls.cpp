@@ -296,6 +296,11 @@ void showMaterial(VolmoStyle* style)
         materials()->setMaterialStyle(static_cast<VolmoMaterialStyle*>(style));
 }
 
+bool releaseMaterial()
+{
+    return !materials() || materials()->release();
+}
+
 void showStyleName()
 {
     if (materials())

@@ -18,11 +18,11 @@ static MaterialX* materialOf(const VolmoStyle& style)
     return memberAs<MaterialX>(style.memberRef());
 }
 
-static bool answersYes(int text, const char* name)
+static int ask(int text, const char* name, const char* third = nullptr)
 {
     char question[512];
     std::snprintf(question, sizeof question, uiString(text), name);
-    return askUser(2, question, "Yes", "No") == 1;
+    return askUser(2, question, "Yes", "No", third);
 }
 
 VolmoStyle* VolmoMaterialManager::styleForMaterial(const MaterialX& material) const
@@ -42,7 +42,7 @@ VolmoStyle* VolmoMaterialManager::addStyleFor(MaterialX& material)
 VolmoStyle* VolmoMaterialManager::offerCopyIfPlaced(VolmoStyle* style)
 {
     const VolmoStyle* present = styles.findByName(style->memberRef());
-    if (!present || present->binRow() < 0 || !answersYes(242, style->name()))
+    if (!present || present->binRow() < 0 || ask(242, style->name()) != 1)
         return style;
     return style->copyTo(style->scene(), style->name(), CopyWithinScene);
 }
@@ -58,18 +58,21 @@ static bool isCopyOfSwatch(const StyleList& styles, MaterialX& material)
     return false;
 }
 
-bool VolmoMaterialManager::keepEditorMaterial(VolmoStyle* style)
+VolmoMaterialManager::Fate VolmoMaterialManager::keepEditorMaterial(VolmoStyle* style, bool offersCancel)
 {
     MaterialX* material = materialOf(*style);
     if (!material || style->binRow() >= 0)
-        return false;
+        return Gone;
     material->keep = 0;
-    if (currentScene()->isMemberUsed(material) || isCopyOfSwatch(styles, *material) || !answersYes(241, style->name()))
-        return false;
+    if (currentScene()->isMemberUsed(material) || isCopyOfSwatch(styles, *material))
+        return Gone;
+    const Fate fate = Fate(ask(241, style->name(), offersCancel ? "Cancel" : nullptr));
+    if (fate != Kept)
+        return fate;
     style = styles.place(style, StyleList::NextFreeCell, StyleList::NextFreeCell);
     showSwatch(*style);
     getApp()->sceneManager->saveSwatchBin(MaterialSwatch, style, false);
-    return true;
+    return Kept;
 }
 
 // ---- Those that other panels show

@@ -18,7 +18,10 @@ public:
     VolmoStyle* styleForMaterial(const MaterialX& material) const; // null when it has none
     VolmoStyle* addStyleFor(MaterialX& material);                  // without a cell
     VolmoStyle* offerCopyIfPlaced(VolmoStyle* style);              // a copy that is in no list yet, or the style itself
-    bool keepEditorMaterial(VolmoStyle* style); // asks about a material that would go; whether the bin has it now
+    // Asks about a material that would go. Kept: the bin has it now. Stays: the user wants to go on with it, if that is
+    // offered.
+    enum Fate { Kept = 1, Gone, Stays };
+    Fate keepEditorMaterial(VolmoStyle* style, bool offersCancel = false);
     void selectUnusedStyles();
     void deselectHidden(); // those that neither bin, palette nor editor show any more
     void deleteStyles(bool selectedOnly, bool deleteFiles);

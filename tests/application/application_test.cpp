@@ -176,16 +176,20 @@ TEST_F(Application, OfflineViewsGoWithTheWindow)
     EXPECT_EQ(camera.getLens(), 50);
 }
 
-TEST_F(Application, OkOffersToKeepAMaterialThatOnlyTheEditorHas)
+TEST_F(Application, OffersToKeepAMaterialThatOnlyTheEditorHas)
 {
     addStep("editor", [this] { app.frameManager->showPanel(MaterialPanel); });
-    const std::string edit = "editor\ndrag class:VolmoMaterialPanel>id:14 10 16 60 16 3\nclick text:";
+    const std::string edit = "editor\ndrag class:VolmoMaterialPanel>id:14 10 16 60 16 3\n";
+    const std::string asked = "\nexpect \"*permanently removed*\" text active\n";
     const auto run = [&](const std::string& script) {
-        play([this] { app.runWindow("3D Text", true); }, script);
+        play([this] { app.runWindow("3D Text", true); }, edit + script);
         return VolmoSceneManager::swatchFileExists(MaterialSwatch, "New Material.");
     };
-    EXPECT_FALSE(run(edit + "Cancel"));
-    EXPECT_TRUE(run(edit + "OK\nexpect \"*permanently removed*\" text active\nanswer Yes"));
+    EXPECT_FALSE(run("click text:Cancel"));
+    for (const std::string leave : {"click text:OK", "key ctrl+n", "key ctrl+o"}) // Escape leads back to the window
+        EXPECT_FALSE(run(leave + asked + "key Escape\n" + leave + asked + "key Escape\nclick text:Cancel")) << leave;
+    EXPECT_FALSE(run("key ctrl+n" + asked + "answer No\nclick text:OK"));
+    EXPECT_TRUE(run("click text:OK" + asked + "answer Yes"));
 }
 
 TEST_F(Application, RecordAndPreferencesOutliveTheRun)
