@@ -1,6 +1,7 @@
 #include "modeling/extruded_object.h"
 
 #include "modeling/character_profile.h"
+#include "modeling/profile_sequence.h"
 #include "scene/keywords.h"
 #include "scene/scene.h"
 
@@ -111,7 +112,8 @@ void ObjectX::updatePorts(int quality)
     m_extrusions[quality].setSettings(RecordSettings(all));
 }
 
-// The pivot lies in the middle of a new mesh; nothing moves in the world. Letters are placed by their text.
+// The pivot lies in the middle of a new mesh; nothing moves in the world. Letters are placed by their text. What is
+// shown in turn shares one pivot: an animation would turn and size each drawing about another point.
 void ObjectX::recenterPivot(const PackedObjDB& mesh)
 {
     if (mesh.vertices.count() == 0 || dynamic_cast<ProfileT*>(profile()))
@@ -119,8 +121,13 @@ void ObjectX::recenterPivot(const PackedObjDB& mesh)
     Box3 box;
     for (const PackedVertex& v : mesh.vertices)
         box.extend({v.x, v.y, v.z});
+    Vec3 pivot = box.centre();
+    if (auto* sequence = dynamic_cast<ProfileM*>(profile())) {
+        const Vec2 middle = sequence->boundsOfAll().centre();
+        pivot = {middle.x, middle.y, pivot.z};
+    }
     const Matrix4 place = m_transform.matrix();
-    m_transform.setOrigin(box.centre());
+    m_transform.setOrigin(pivot);
     m_transform.setMatrix(place);
 }
 

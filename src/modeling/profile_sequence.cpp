@@ -152,6 +152,18 @@ Profile* ProfileM::currentSubProfile()
     return i < 0 ? nullptr : subProfile(i);
 }
 
+Box2 ProfileM::boundsOfAll()
+{
+    Box2 bounds;
+    for (int i = 0; i < m_profiles.count(); i++)
+        if (Profile* profile = subProfile(i))
+            if (const Box2 box = profile->bounds(); box.xmin <= box.xmax) {
+                bounds.extend(box.xmin, box.ymin);
+                bounds.extend(box.xmax, box.ymax);
+            }
+    return bounds;
+}
+
 const char* ProfileM::currentFileName()
 {
     auto* drawing = dynamic_cast<ProfileI*>(currentSubProfile());

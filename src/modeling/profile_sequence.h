@@ -40,6 +40,7 @@ public:
     Profile* subProfile(int i) const; // null for one that is missing
     int currentIndex();               // -1: nothing is shown
     Profile* currentSubProfile();     // null: nothing is shown
+    Box2 boundsOfAll();               // not only of what is shown
     const char* currentFileName();    // null when there is none
     void setCurrentFileName(const char* path);
 

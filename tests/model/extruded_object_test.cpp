@@ -341,6 +341,14 @@ TEST(ProfileSequence, ShowsOneProfileByTheFrame)
     EXPECT_EQ(computations.take(), "Face Caps Sides Geometry Bounds");
     scene.findProfile("layer0")->touch(); // not shown
     EXPECT_EQ(computations.take(), "");
+    scene.findProfile("layer1")->inputOutline()->translate(90, 0);
+    scene.findProfile("layer1")->touch();
+    for (int frame : {0, 2, 4}) { // all turn about one point
+        setProfileSequenceFrame(frame);
+        other.geometry(PreviewQuality);
+        EXPECT_NEAR(other.transform().origin().x, (90 + 11 - 12) / 2.0, 0.001) << frame;
+    }
+    setProfileSequenceFrame(8);
     delete scene.findProfile("layer1");
     EXPECT_EQ(other.geometry(PreviewQuality), nullptr);
     setProfileSequenceFrame(0);
