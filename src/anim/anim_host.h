@@ -12,6 +12,8 @@ public:
     virtual double windDirElevation() { return 5; } // degrees
     virtual double gravity() { return 9.8; }
     virtual bool simulationOn() { return true; }
+
+    virtual bool isCameraOffline() { return false; } // the tracks leave the cameras alone
 };
 
 AnimHost& animHost();

@@ -1,6 +1,7 @@
 #include "anim/anim_transition.h"
 
 #include "anim/anim_globals.h"
+#include "anim/anim_host.h"
 #include "anim/anim_pose.h"
 #include "anim/anim_track.h"
 #include "anim/path_action.h"
@@ -277,6 +278,15 @@ AnimTransition::Progress AnimTransition::progressOf(int slot, double frame) cons
     return {time, ease(sequence, time)};
 }
 
+// When the action of a slot has come that far
+double AnimTransition::frameOfAction(int slot, double share) const
+{
+    double time = (action.startTime + share * (action.endTime - action.startTime)) / 100;
+    if (slot >= 0)
+        time = m_slots[slot].start + time * (m_slots[slot].end - m_slots[slot].start);
+    return frameStart - 1 + time * (length + 1);
+}
+
 // ---- The way
 
 // Straight from pose to pose, or on a curve through them whose slopes look at the poses beyond.
@@ -399,6 +409,20 @@ Array<AnimState> AnimTransition::computeStates(double frame)
 
 // ---- Facing a direction
 
+// Where the camera is at a frame, in the world
+static Vec3 placeAt(CameraX& camera, double frame)
+{
+    CameraState shown, then;
+    camera.getState(shown, false);
+    for (SceneMember* member : camera.scene()->members(AnimTrackMember))
+        if (auto& track = static_cast<AnimTrack&>(*member); track.trackType == AnimTrack::CameraTrack)
+            if (!animHost().isCameraOffline() && track.cameraAt(frame, then))
+                camera.setState(then, false);
+    const Vec3 place = camera.worldMatrix().translation();
+    camera.setState(shown, false);
+    return place;
+}
+
 static Vec3 sideOf(int face)
 {
     switch (face) {
@@ -440,6 +464,18 @@ void AnimTransition::faceAhead(Array<AnimState>& states, const Array<Progress>& 
     const bool topOrBottom = face == AnimPathAction::Top || face == AnimPathAction::Bottom;
     const Vec3 axis = frontOrBack || (!flat && !topOrBottom) ? Vec3(0, 1, 0) : Vec3(0, 0, 1);
     const Vec3 front = sideOf(face), aside = cross(axis, front);
+    const auto headingOf = [&](const Vec3& way) {
+        const double x = dot(way, aside), z = dot(way, front);
+        const double heading = std::hypot(x, z) < 1e-3 ? 0 : std::atan2(x, z);
+        return heading < 1e-3 - M_PI ? heading + 2 * M_PI : heading; // all turn round to the same side
+    };
+    const auto wayTo = [&](const Vec3& eye, int unit, const Vec3& from) {
+        const int first = m_firstOfUnit[unit];
+        const AnimTrack::Home* home = track.home(elements[first].target, first);
+        Matrix4 toParent;
+        invertMatrix(toParent, home && home->parentWorld ? *home->parentWorld : Matrix4());
+        return eye * toParent - from;
+    };
 
     const Array<Vec3> places = m_units.places(states);
     Array<Matrix4> turns;
@@ -448,25 +484,25 @@ void AnimTransition::faceAhead(Array<AnimState>& states, const Array<Progress>& 
         const double v = std::clamp(placeOnPath(progress[i].way), 0.001, 0.999);
         Vec3 ahead = unitPlace(i, v + 0.001) - unitPlace(i, v - 0.001),
              way = m_unitPlaces[To][i] - m_unitPlaces[From][i];
-        if (toCamera) {
-            const AnimTrack::Home* home = track.home(elements[first].target, first);
-            Matrix4 toParent;
-            invertMatrix(toParent, home && home->parentWorld ? *home->parentWorld : Matrix4());
-            way = ahead = camera->worldMatrix().translation() * toParent - places[i];
-        }
+        if (toCamera)
+            way = ahead = wayTo(camera->worldMatrix().translation(), i, places[i]);
         if (::length(ahead) < 1e-9 || ::length(way) < 1e-9) {
             turns.append({});
             continue;
         }
-        const double strength = std::min({1.0, 10 * shares[i], 10 * (1 - shares[i])}) * // it starts and ends smoothly
-                                (toCamera ? 1 : action.amount2 / 100);
+        const double begun = std::min({1.0, 10 * shares[i], 10 * (1 - shares[i])}); // it starts and ends smoothly
+        const double strength = begun * (toCamera ? 1 : action.amount2 / 100);
         // First about the axis to where the whole way leads, then the short way to the present direction, which is
         // never more than a right angle off.
         way = unit(way);
-        const double x = dot(way, aside), z = dot(way, front);
-        double heading = std::hypot(x, z) < 1e-3 ? 0 : std::atan2(x, z);
-        if (heading < 1e-3 - M_PI)
-            heading += 2 * M_PI; // all turn round to the same side
+        double heading = headingOf(way);
+        if (toCamera && begun < 1) { // the same way round as where the camera is wholly faced: it may pass behind
+            const int slot = m_slotUnits.unitOf[first];
+            const double frame = frameOfAction(slot, shares[i] < 0.5 ? 0.1 : 0.9);
+            const Vec3 place = unitPlace(i, placeOnPath(progressOf(slot, frame).way));
+            const double faced = headingOf(unit(wayTo(placeAt(*camera, frame), i, place)));
+            heading += 2 * M_PI * std::round((faced - heading) / (2 * M_PI));
+        }
         Vec3 rest = unit(ahead) * Matrix4().setAxisAngle(axis, -heading);
         if (flat)
             rest = front * dot(unit(ahead), way) + aside * dot(rest, aside);

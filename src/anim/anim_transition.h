@@ -68,6 +68,7 @@ private:
 
     double timeShare(double frame) const;
     Progress progressOf(int slot, double frame) const; // -1: of an element that takes no part
+    double frameOfAction(int slot, double share) const;
     Weights weightsAt(double way) const;
     double placeOnPath(double way) const;
     Vec3 archOffset(int unit, double way) const;

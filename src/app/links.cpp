@@ -69,6 +69,7 @@ struct AnimLinks : AnimHost {
     double windDirElevation() override { return forces() ? forces()->windDirElevation : AnimHost::windDirElevation(); }
     double gravity() override { return forces() ? forces()->gravity : AnimHost::gravity(); }
     bool simulationOn() override { return !trackManager() || trackManager()->simulationOn; }
+    bool isCameraOffline() override { return sceneManager() && sceneManager()->cameraOffline; }
 };
 
 }

@@ -264,6 +264,36 @@ TEST(Animation, ObjectsFaceTheCameraUpright)
     }
 }
 
+// The camera passes behind an object that still turns to it, or already back: it goes on to the same side.
+TEST(Animation, ObjectsFollowACameraThatPassesBehind)
+{
+    for (double first : {178.0, 160.0}) {
+        Row row(1);
+        row.pose(0, 9);
+        row.pose(50, 59);
+        row.transition(10, 49).action.actionType = AnimPathAction::FaceCamera;
+        CameraX* camera = new CameraX(&row.scene, "view");
+        Array<SceneMember*> cameras;
+        cameras.append(camera);
+        AnimTrack& view = *new AnimTrack(&row.scene, "Camera Track", AnimTrack::CameraTrack);
+        view.setCameraList(cameras);
+        for (int i : {0, 1}) {
+            camera->setTumbleLeftRight(first + 22 * i);
+            view.insertSegment(Array<SceneMember*>(), cameras, PoseSegment, 50 * i, 50 * i + 9);
+        }
+        view.insertSegment(Array<SceneMember*>(), cameras, TransitionSegment, 10, 49);
+
+        Matrix4 before = row.matrix(0);
+        for (double frame = 9; frame <= 50; frame += 0.05) {
+            view.evaluateAt(frame);
+            row.track.evaluateAt(frame);
+            const Matrix4 now = row.matrix(0);
+            EXPECT_LT(length(now.axis(0) - before.axis(0)), 0.1) << first << " " << frame;
+            before = now;
+        }
+    }
+}
+
 // An object passes its place once, by that part of the way, and comes back.
 TEST(Animation, PathsOvershootOnce)
 {
