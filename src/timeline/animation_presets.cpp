@@ -292,13 +292,18 @@ bool VolmoTrackManager::applyPresetTrack(Row& row, const AnimTrack& preset, bool
         made->takeSettings(*source);
         made->takeElementSettings(*source);
         made->groups.clear();
+        // Another title may have some letters of the same names: they belong neither together nor in that order.
         for (const AnimGroup& group : source->groups) {
             Members members;
             for (const NamedRef& member : group.members)
-                if (SceneMember* object = scene.findObject(member.name()))
+                if (SceneMember* object = scene.findObject(member.name()); made->containsObject(object))
                     members.append(object);
-            made->groupObjects(&scene, group.group.name(), members, group.hard);
+            if (members.count() == group.members.count())
+                made->groupObjects(&scene, group.group.name(), members, group.hard);
         }
+        auto* transition = dynamic_cast<AnimTransition*>(made);
+        if (transition && transition->launchOrder.count() < static_cast<AnimTransition&>(*source).launchOrder.count())
+            transition->clearLaunchOrder();
         row.track.settleCopy(i);
     }
     if (!isComplete)

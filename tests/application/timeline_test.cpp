@@ -500,6 +500,13 @@ TEST_F(Timeline, APresetComesBackToItsOwnTrack)
         EXPECT_EQ(tracks.loadAnimationPreset("Words", "Object Animations", true), 0);
         EXPECT_EQ(textOf(row.track), before);
     }
+
+    // Not what another title has of it, whose letters happen to have the same names
+    row.track.removeObject(spheres[3]->ref());
+    EXPECT_EQ(tracks.loadAnimationPreset("Words", "Object Animations", true), 0);
+    for (const auto& segment : row.track.segments)
+        EXPECT_EQ(segment->groups.count(), 0);
+    EXPECT_EQ(static_cast<AnimTransition&>(*row.track.segment(1)).launchOrder.count(), 0);
 }
 
 TEST_F(Timeline, DamagedPresetsChangeNothing)
