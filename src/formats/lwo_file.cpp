@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <map>
 
 namespace
 {
@@ -143,7 +144,7 @@ void writeSurface(ByteWriter& out, const MaterialX& material, double shadingAngl
         part("REFL", {material.getReflectivity()});
         part("SPEC", {brightness});
         part("GLOS", {sharpness / 200});
-        part("SMAN", {shadingAngle * degree * 4}, false);
+        part("SMAN", {shadingAngle * degree}, false);
     });
 }
 
@@ -217,7 +218,6 @@ public:
 private:
     struct Layer {
         std::string name = "LWO group";
-        double shadingAngle = -1;
         FileMesh mesh;
         int lastPolygons = 0; // where those of the last list begin: tags count from there
         bool hasSurfaceTags = false;
@@ -236,6 +236,7 @@ private:
     ObjectImport& m_import;
     bool m_old = false; // the form before layers
     std::vector<std::string> m_tags;
+    std::map<std::string, double, std::less<>> m_shadingAngles; // by surface, in degrees
     std::deque<Layer> m_layers;
 };
 
@@ -385,7 +386,7 @@ void LwoReader::readSurface(ByteReader in)
         else if (id == "TRAN")
             transparency = fraction(part);
         else if (id == "SMAN")
-            layer().shadingAngle = part.beFloat() / degree;
+            m_shadingAngles.emplace(name, asFinite(part.beFloat()) / degree);
         skipPadding(in, uint32_t(length));
     }
     material.setDiffuse({float(color.r * diffuse), float(color.g * diffuse), float(color.b * diffuse), 1});
@@ -408,7 +409,8 @@ void LwoReader::makeObjects()
             ImportedObject object;
             object.name = source.name.empty() ? "Object " + std::to_string(number) : source.name;
             object.material = m_import.materialNamed(m_tags[size_t(tag)]);
-            object.shadingAngle = std::isfinite(source.shadingAngle) ? source.shadingAngle : -1;
+            if (const auto angle = m_shadingAngles.find(m_tags[size_t(tag)]); angle != m_shadingAngles.end())
+                object.shadingAngle = angle->second;
             m_import.add(object, std::move(part));
             number++;
         }
