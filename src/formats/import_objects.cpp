@@ -194,11 +194,21 @@ MaterialX& ObjectImport::newMaterial(std::string_view name)
     return *material;
 }
 
+// As far as files tell: some hold whole percents.
+static bool looksLike(const MaterialX& a, const MaterialX& b)
+{
+    const ColorF &c = a.getDiffuse(), &d = b.getDiffuse();
+    return std::max({std::abs(c.r - d.r), std::abs(c.g - d.g), std::abs(c.b - d.b)}) < 0.005F &&
+           std::abs(a.getTransparency() - b.getTransparency()) < 0.015;
+}
+
 std::string ObjectImport::materialNamed(std::string_view name) const
 {
     const std::string wanted = memberName(name);
-    if (scene.findMaterial(wanted.c_str()))
-        return wanted;
+    const MaterialX* present = scene.findMaterial(wanted.c_str());
     const auto made = m_materialNames.find(wanted);
-    return made == m_materialNames.end() ? "" : made->second;
+    if (made == m_materialNames.end())
+        return present ? wanted : "";
+    const MaterialX* own = scene.findMaterial(made->second.c_str());
+    return present && own && looksLike(*present, *own) ? wanted : made->second;
 }

@@ -84,7 +84,8 @@ public:
     ObjectP* add(const ImportedObject& object, PackedObjDB&& mesh);
     // With the settings of a new material. When the name is taken it gets another one.
     MaterialX& newMaterial(std::string_view name);
-    // The one that an object takes which names it so: the scene's, also when it was there before. Empty: there is none.
+    // The one that an object takes which names it so: the file's, or one of that name and colour that was there before,
+    // as the file may have come from it and can't tell all of it. Empty: there is none.
     std::string materialNamed(std::string_view name) const;
 
     SceneX& scene;

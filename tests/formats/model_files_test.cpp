@@ -137,10 +137,12 @@ TEST_F(ModelFiles, LwoKeepsTheMaterialsOfPrimitives)
 {
     Object& cube = static_cast<Object&>(*scene.objects[1]);
     cube.setMaterialByName(0, "Sides", true);
-    ASSERT_EQ(write_lwo(path("model").c_str(), scene.objects, {}), 0);
+    ASSERT_EQ(write_lwo(path("model").c_str(), scene.objects, {.hardShadingAngle = 35}), 0);
     SceneX other;
     Members created;
     ASSERT_EQ(read_lwo(path("model").c_str(), *other.root(), created), 0);
+    for (SceneMember* member : created)
+        EXPECT_NEAR(static_cast<Object*>(member)->hardShadingAngle, 35, 0.001) << member->name();
     const auto redOnes = std::count_if(created.begin(), created.end(), [](SceneMember* member) {
         return static_cast<Object*>(member)->material(0, true)->getDiffuse() == red;
     });
@@ -198,7 +200,8 @@ TEST_F(ModelFiles, NamesOfSequences)
     }
 }
 
-// The objects take the scene's material of the name in the file. A reload finds each by its own name there.
+// The objects take the scene's material of the name in the file, unless its colour is another one. A reload finds each
+// by its own name there.
 TEST_F(ModelFiles, ComeInTwice)
 {
     ASSERT_EQ(write_3ds(path("model").c_str(), scene.objects, {}), 0);
@@ -217,6 +220,12 @@ TEST_F(ModelFiles, ComeInTwice)
     }
     EXPECT_STREQ(static_cast<ObjectP*>(created[1])->origName(), "object.1");
     EXPECT_TRUE(other.findMaterial("Sides.1"));
+
+    scene.findMaterial("Sides")->setDiffuse({0, 1, 0, 1});
+    ASSERT_EQ(write_3ds(path("model").c_str(), scene.objects, {}), 0);
+    ASSERT_EQ(read_3ds(path("model").c_str(), *other.root(), created), 0);
+    EXPECT_EQ(static_cast<Object*>(created[1])->material(0, true)->getDiffuse(), red);
+    EXPECT_EQ(static_cast<Object*>(created[9])->material(0, true)->getDiffuse(), (ColorF{0, 1, 0, 1}));
 }
 
 // Cut off or changed anywhere, a file gives what can be read of it, and the scene can still be saved.
