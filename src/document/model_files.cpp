@@ -119,6 +119,14 @@ void takeNewObjects(const NewObjects& made)
 
 static constexpr int noObjectsText = 254, unreadableText = 255;
 
+static void tellUnusable(int format, int textNumber)
+{
+    char message[400];
+    const bool isKnown = format >= 0 && format < int(std::size(formats));
+    std::snprintf(message, sizeof message, uiString(textNumber), isKnown ? formats[format].name : "Unknown");
+    attentionBox(message);
+}
+
 // Tells the user when there is nothing to be had from the file.
 static int readModels(int format, const char* path, SceneX& scene, Members& objects)
 {
@@ -131,11 +139,7 @@ static int readModels(int format, const char* path, SceneX& scene, Members& obje
     }
     if (!result && objects.count())
         return 0;
-    char message[400];
-    const bool isKnown = format >= 0 && format < int(std::size(formats));
-    const char* name = isKnown ? formats[format].name : "Unknown";
-    std::snprintf(message, sizeof message, uiString(result ? unreadableText : noObjectsText), name);
-    attentionBox(message);
+    tellUnusable(format, result ? unreadableText : noObjectsText);
     for (SceneMember* object : objects)
         scene.deleteMember(object);
     return -1;
@@ -214,8 +218,10 @@ int VolmoObjectManager::replaceModelFile()
     ObjectP* first = nullptr;
     for (int i = 0; i < scratch.objectCount() && !first; i++)
         first = dynamic_cast<ObjectP*>(scratch.objectAt(i));
-    if (!first)
+    if (!first) { // a logo, say
+        tellUnusable(format, noObjectsText);
         return NoUsablePath;
+    }
     recordUndoChangeOne(model, true);
     takeMesh(*model, *first, false);
     model->setFileType(format);

@@ -1,8 +1,10 @@
 // Models in the application: import, reload, replace and export, from the dialogs to undo.
 #include "anim/flag_cluster.h"
 #include "application.h"
+#include "document/object_file.h"
 #include "document/object_manager.h"
 #include "document/undo.h"
+#include "modeling/extruded_object.h"
 #include "play.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
@@ -81,6 +83,11 @@ TEST_F(ModelCommands, ImportedReplacedAndReloadedInPlace)
     undoLastStep(&scene);
     EXPECT_EQ(place(1), "98..112 0..14");
     redoNextStep(&scene);
+    EXPECT_EQ(place(1), "103..107 5..9");
+    Array<SceneMember*> logo;
+    logo.append(new ObjectX(&scene, "logo"));
+    ASSERT_EQ(writeObjectFile(test.path("logo.qvo").c_str(), logo), 0);
+    play(replace, answer("logo.qvo") + " ok\nexpect \"*No valid objects*\" text active\nanswer OK");
     EXPECT_EQ(place(1), "103..107 5..9");
 
     scene.select(ObjectP::makeCube(&scene, "cube", 1, 1, 1));
