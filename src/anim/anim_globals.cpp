@@ -60,12 +60,12 @@ int AnimGlobals::write(CommandIO& io)
     SceneMember::write(io);
     io.print("frameStart %d\n", frameStart());
     io.print("frameEnd %d\n", frameEnd());
-    io.print("currFrame %f\n", currFrame());
+    io.printNumbers("currFrame", currFrame());
     io.print("workFrameStart %d\n", workFrameStart());
     io.print("workFrameEnd %d\n", workFrameEnd());
     io.print("visibleFrameStart %d\n", visibleFrameStart());
     io.print("visibleFrameEnd %d\n", visibleFrameEnd());
-    io.print("framesPerSecond %f\n", framesPerSecond());
+    io.printNumbers("framesPerSecond", framesPerSecond());
     return io.print("displayAsFrames %d\n", displayAsFrames());
 }
 

@@ -26,7 +26,7 @@ static int readDirection(CommandIO& io, CommandEnabler& record)
 static int writeDirection(CommandIO& io, const char* keyword, const CommandEnabler& record)
 {
     const double(&direction)[2] = static_cast<const AnimPoseSettings&>(record).moveDirection;
-    return io.print("%s %f %f\n", keyword, direction[0], direction[1]);
+    return io.printNumbers(keyword, direction[0], direction[1]);
 }
 
 // The line of a field of R, which is called like its keyword

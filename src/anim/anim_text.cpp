@@ -31,14 +31,6 @@ static int readAll(CommandIO& io, std::initializer_list<Vec3*> out)
     return 0;
 }
 
-static int printAll(CommandIO& io, const char* keyword, std::initializer_list<Vec3> values)
-{
-    std::string line = keyword;
-    for (const Vec3& v : values)
-        line += ' ' + exactNumbers(v);
-    return io.print("%s\n", line.c_str());
-}
-
 // ---- Segments
 
 static constexpr int frameLimit = 10000000;
@@ -72,13 +64,14 @@ static void printElement(CommandIO& io, const AnimElement& element)
              element.reverseArch);
     const AnimDelta &offset = element.startOffset, &tweak = element.tweak;
     if (!offset.isIdentity())
-        printAll(io, "startOffset", {offset.move, offset.turn, offset.size});
+        io.printNumbers("startOffset", offset.move, offset.turn, offset.size);
     if (!tweak.isIdentity())
-        printAll(io, "tweak", {tweak.move, tweak.turn, tweak.size});
+        io.printNumbers("tweak", tweak.move, tweak.turn, tweak.size);
     if (const auto& s = element.camera)
-        io.print("cameraState %d %d \"%s\" %f %f %f %f %f %f %f %f %f %f %f %f\n", s->mode, s->projection,
-                 Escaped(s->lensType).text, s->aperture, s->orthoWidth, s->eye.x, s->eye.y, s->eye.z, s->target.x,
-                 s->target.y, s->target.z, s->distance, s->tumbleLeftRight, s->tumbleUpDown, s->roll);
+        io.print("cameraState %d %d \"%s\" %s\n", s->mode, s->projection, Escaped(s->lensType).text,
+                 exactNumbers(s->aperture, s->orthoWidth, s->eye, s->target, s->distance, s->tumbleLeftRight,
+                              s->tumbleUpDown, s->roll)
+                     .c_str());
 }
 
 int AnimTrackSegment::write(CommandIO& io)
@@ -234,7 +227,7 @@ int AnimTrack::write(CommandIO& io)
     for (const Home& home : m_homes) {
         printName(io, "object", home.object);
         const Placement& p = home.placement;
-        result |= printAll(io, "home", {p.origin, p.translation, p.rotation, p.scale});
+        result |= io.printNumbers("home", p.origin, p.translation, p.rotation, p.scale);
     }
     for (const NamedRef& camera : m_cameras)
         result |= printName(io, "camera", camera);

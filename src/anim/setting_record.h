@@ -43,10 +43,8 @@ struct SettingField<Field> {
     static int write(CommandIO& io, const char* keyword, const CommandEnabler& record)
     {
         const Value& value = static_cast<const Record&>(record).*Field;
-        if constexpr (std::is_same_v<Value, Vec3>)
-            return io.print("%s %f %f %f\n", keyword, value.x, value.y, value.z);
-        else if constexpr (std::is_floating_point_v<Value>)
-            return io.print("%s %f\n", keyword, value);
+        if constexpr (std::is_same_v<Value, Vec3> || std::is_floating_point_v<Value>)
+            return io.printNumbers(keyword, value);
         else
             return io.print("%s %d\n", keyword, value);
     }

@@ -114,18 +114,29 @@ void CommandEnabler::escapeQuotes(char* text)
     strcpy(text, escaped(text, 255).c_str());
 }
 
-std::string exactNumber(double value)
+template <class Number>
+static std::string exactText(Number value)
 {
     char digits[400];
     std::snprintf(digits, sizeof digits, "%f", value);
-    if (std::isfinite(value) && std::strtod(digits, nullptr) != value)
+    if (std::isfinite(value) && Number(std::strtod(digits, nullptr)) != value)
         *std::to_chars(digits, digits + sizeof digits, value).ptr = 0;
     return digits;
 }
 
-std::string exactNumbers(const Vec3& v)
+std::string exactNumber(double value)
 {
-    return exactNumber(v.x) + ' ' + exactNumber(v.y) + ' ' + exactNumber(v.z);
+    return exactText(value);
+}
+
+std::string exactNumber(float value)
+{
+    return exactText(value);
+}
+
+std::string exactNumber(const Vec3& v)
+{
+    return exactNumbers(v.x, v.y, v.z);
 }
 
 // ---- CommandIO

@@ -8,8 +8,7 @@
 //
 //     int Sun::write(CommandIO& io)
 //     {
-//         io.print("Radius %f\n", m_radius);
-//         return 0;
+//         return io.printNumbers("Radius", m_radius);
 //     }
 //     static int readRadius(CommandIO& io, CommandEnabler& sun)
 //     {
@@ -81,9 +80,18 @@ extern char commandMessage[264];
 char* getCommandError(char* out); // copies it; answers the end of the copy
 
 // A number that reading gives back as it was, where "%f" would round it: with six decimals if they suffice, else with
-// as many digits as it takes. For what moves cloth, which answers to the smallest change.
+// as many digits as it takes. Cloth answers to the smallest change, and so do two faces that lie in one plane.
 std::string exactNumber(double value);
-std::string exactNumbers(const Vec3& v); // three, with blanks between them
+std::string exactNumber(float value);
+std::string exactNumber(const Vec3& v); // three, with blanks between them
+
+template <class... Numbers>
+std::string exactNumbers(const Numbers&... values) // with blanks between them
+{
+    std::string text;
+    ((text += (text.empty() ? "" : " ") + exactNumber(values)), ...);
+    return text;
+}
 
 // The stream of command text.
 class CommandIO
@@ -105,6 +113,11 @@ public:
     // ---- Writing: 0, or -1 when not all could be written.
     // One line, whose format ends with "\n". What is longer than the line buffer is cut.
     int print(const char* format, ...) __attribute__((format(printf, 2, 3)));
+    template <class... Numbers>
+    int printNumbers(const char* keyword, const Numbers&... values) // a line of them, each in full
+    {
+        return print("%s %s\n", keyword, exactNumbers(values...).c_str());
+    }
 
     char* lineBuffer() { return m_line; } // 50,000 bytes
     char* lineEnd();                      // the end of the text in it

@@ -45,18 +45,16 @@ VolmoCameraView::VolmoCameraView(const Camera* camera, const char* viewName)
 
 int VolmoCameraView::write(CommandIO& io)
 {
-    const auto printPoint = [&](const char* keyword, const Vec3& p) {
-        io.print("%s %f %f %f\n", keyword, p.x, p.y, p.z);
-    };
+    const auto printPoint = [&](const char* keyword, const Vec3& p) { io.printNumbers(keyword, p); };
     io.print("Name \"%s\"\n", Escaped(name).text);
     io.print("Lens-type \"%s\"\n", state.lensType);
     printPoint("Eye", state.eye);
     printPoint("Target", state.target);
-    io.print("Distance %f\n", state.distance);
-    io.print("Tumble-left-right %f\n", state.tumbleLeftRight);
-    io.print("Tumble-up-down %f\n", state.tumbleUpDown);
-    io.print("Roll %f\n", state.roll);
-    return io.print("OrthoWidth %f\n", state.orthoWidth);
+    io.printNumbers("Distance", state.distance);
+    io.printNumbers("Tumble-left-right", state.tumbleLeftRight);
+    io.printNumbers("Tumble-up-down", state.tumbleUpDown);
+    io.printNumbers("Roll", state.roll);
+    return io.printNumbers("OrthoWidth", state.orthoWidth);
 }
 
 template <auto Field>

@@ -332,7 +332,7 @@ void VolmoSceneManager::writePresent(CommandIO& io)
     io.print("ViewerMode \"%s\"\n", modeWords[m_viewerMode]);
     io.print("ViewerTool \"%s\"\n", toolWords[m_viewerTool]);
     print(quoted, {{"ObjectAxisMode", m_objectAxisMode}, {"GLRenderMode", render.glRenderMode}});
-    io.print("RenderSize %f %f\n", render.outputWidth, render.outputHeight);
+    io.printNumbers("RenderSize", render.outputWidth, render.outputHeight);
     print(quoted, {{"RenderResolution", render.resolution},
                    {"RenderMethod", render.rendererType},
                    {"RenderWhat", render.renderWhat},
@@ -340,9 +340,9 @@ void VolmoSceneManager::writePresent(CommandIO& io)
                    {"PixelAspect", renderer->pixelAspectPreset()}});
     if (isProject) {
         io.print("MotionBlurPasses %d\n", time.motionBlurPasses());
-        io.print("MotionBlurShutter %f\n", time.motionBlurShutter());
+        io.printNumbers("MotionBlurShutter", time.motionBlurShutter());
     }
-    io.print("RenderDPI %f\n", render.dpi);
+    io.printNumbers("RenderDPI", render.dpi);
     print(quoted, {{"AntiAliasLevel", renderer->antiAliasPreset()},
                    {"RenderAlphaCheckers", render.alphaCheckers},
                    {"RenderActionSafe", render.actionSafe},
@@ -355,8 +355,8 @@ void VolmoSceneManager::writePresent(CommandIO& io)
         print(quoted, {{"UseAlphaMask", !render.noAlphaMask},
                        {"RenderShadows", render.shadows},
                        {"DisplayPathType", render.displayPathType}});
-    io.print("HardShadingAngle \"%f\"\n", prefs.hardShadingAngle);
-    io.print("BackgroundColor %f %f %f\n", render.background.r, render.background.g, render.background.b);
+    io.print("HardShadingAngle \"%s\"\n", exactNumber(prefs.hardShadingAngle).c_str());
+    io.printNumbers("BackgroundColor", render.background.r, render.background.g, render.background.b);
     if (isProject && backgroundImageMap())
         io.print("BackgroundMedia \"%s\"\n", Escaped(backgroundImageMap()->name()).text);
     print(plain, {{"UseBackgroundMedia", isProject && render.useBackgroundMedia}});
@@ -365,7 +365,7 @@ void VolmoSceneManager::writePresent(CommandIO& io)
 
     print(quoted, {{"DefaultGroup", prefs.defaultGroup}, {"ShadowQuality", prefs.shadowQuality}});
     const Vec3& offset = prefs.duplicationOffset;
-    io.print("DuplicationOffset %f %f %f\n", offset.x, offset.y, offset.z);
+    io.printNumbers("DuplicationOffset", offset);
     io.print("GroundPlane %d %d\n", prefs.groundPlane, prefs.groundPlaneValue);
     print(plain, {{"NumberUndos", prefs.numberUndos},
                   {"ShowTexturesECW", prefs.showTexturesECW},

@@ -51,7 +51,7 @@ int ProfileT::write(CommandIO& io)
         for (const Curve2& curve : contour.curves) {
             io.print("c %d %d %d\n", curve.flags, curve.type, curve.pointCount());
             for (int i = 0; i < curve.pointCount(); i++)
-                io.print("p %d %f %f\n", i, curve.points[i].x, curve.points[i].y);
+                io.print("p %d %s\n", i, exactNumbers(curve.points[i].x, curve.points[i].y).c_str());
         }
     }
     return 0;

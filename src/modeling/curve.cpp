@@ -306,7 +306,7 @@ int Curve2::write(CommandIO& io)
     if (type == Empty)
         return 0;
     for (const CurvePoint& p : points)
-        io.print("p %f %f\n", p.x, p.y);
+        io.printNumbers("p", p.x, p.y);
     io.print("attachedHead %d\n", has(AttachedHead));
     io.print("attachedTail %d\n", has(AttachedTail));
     io.print("closed %d\n", has(Closed));

@@ -248,14 +248,14 @@ int ObjectX::write(CommandIO& io)
     io.print("extrusionStyle \"%s\"\n", kindWords[isNoodle()]);
     io.print("face \"%s\"\n", Escaped(m_profile.name()).text);
     io.print("style \"%s\"\n", Escaped(m_style.name()).text);
-    io.print("smoothnessPreview %f\n", smoothnessPreview);
-    io.print("smoothnessRender %f\n", smoothnessRender);
+    io.printNumbers("smoothnessPreview", smoothnessPreview);
+    io.printNumbers("smoothnessRender", smoothnessRender);
     io.print("selected %d\n", isSelected());
     io.print("meshingOn %d\n", m_meshingOn);
-    io.print("draftTileResolution %f %f\n", m_draft.tileWidth, m_draft.tileHeight);
-    io.print("bestTileResolution %f %f\n", m_best.tileWidth, m_best.tileHeight);
-    io.print("draftEdgeMeshing %f\n", m_draft.edgeLength);
-    return io.print("bestEdgeMeshing %f\n", m_best.edgeLength);
+    io.printNumbers("draftTileResolution", m_draft.tileWidth, m_draft.tileHeight);
+    io.printNumbers("bestTileResolution", m_best.tileWidth, m_best.tileHeight);
+    io.printNumbers("draftEdgeMeshing", m_draft.edgeLength);
+    return io.printNumbers("bestEdgeMeshing", m_best.edgeLength);
 }
 
 template <void (ObjectX::*Setter)(double, double)>

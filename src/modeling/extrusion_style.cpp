@@ -279,13 +279,13 @@ int ObjectXStyle::write(CommandIO& io)
     io.print("perim \"%s\"\n", Escaped(m_perim.name()).text);
     if (!m_shape.trackProfile)
         io.print("hole \"%s\"\n", Escaped(m_hole.name()).text);
-    io.print("perimXScale %f\n", m_shape.perimXScale);
+    io.printNumbers("perimXScale", m_shape.perimXScale);
     if (!m_shape.trackXScale)
-        io.print("holeXScale %f\n", m_shape.holeXScale);
-    io.print("frontFaceOffset %f\n", m_shape.frontFaceOffset);
-    io.print("spikeAngle %f\n", m_shape.spikeAngle);
-    io.print("pullBackDistance %f\n", m_shape.pullBackDistance);
-    io.print("depth %f\n", m_shape.depth);
+        io.printNumbers("holeXScale", m_shape.holeXScale);
+    io.printNumbers("frontFaceOffset", m_shape.frontFaceOffset);
+    io.printNumbers("spikeAngle", m_shape.spikeAngle);
+    io.printNumbers("pullBackDistance", m_shape.pullBackDistance);
+    io.printNumbers("depth", m_shape.depth);
     io.print("frontPart %d\n", hasPart(FrontPart));
     io.print("backPart %d\n", hasPart(BackPart));
     io.print("perimPart %d\n", hasPart(PerimeterPart));

@@ -125,7 +125,8 @@ int ProfileProperty::write(CommandIO& io)
 {
     for (const CurveIntervals& curve : curves)
         for (const MaterialInterval& interval : curve.intervals)
-            io.print("mtlInterval %d %f %f %d\n", curve.curveIndex, interval.start, interval.end, interval.material);
+            io.print("mtlInterval %d %s %d\n", curve.curveIndex, exactNumbers(interval.start, interval.end).c_str(),
+                     interval.material);
     return 0;
 }
 

@@ -105,13 +105,13 @@ int TextAttr::write(CommandIO& io)
     io.print("Name \"%s\"\n", Escaped(name).text);
     io.print("Index %d\n", index);
     io.print("Alignment %d\n", alignment);
-    io.print("Size %f\n", size);
-    io.print("Leading %f\n", leading);
-    io.print("Spacing %f\n", spacing);
-    io.print("WidthScale %f\n", widthScale);
-    io.print("HeightScale %f\n", heightScale);
-    io.print("BaseShift %f\n", baseShift);
-    io.print("Kerning %f\n", kerning);
+    io.printNumbers("Size", size);
+    io.printNumbers("Leading", leading);
+    io.printNumbers("Spacing", spacing);
+    io.printNumbers("WidthScale", widthScale);
+    io.printNumbers("HeightScale", heightScale);
+    io.printNumbers("BaseShift", baseShift);
+    io.printNumbers("Kerning", kerning);
     return io.print("EmWidth %d\n", emWidthValue);
 }
 
@@ -154,11 +154,11 @@ int TextChar::write(CommandIO& io)
 {
     io.print("Char %d\n", code);
     io.print("AttrIndex %d\n", attrIndex);
-    io.print("CharPosX %f\n", posX);
-    io.print("CharPosY %f\n", posY);
-    io.print("CharWidth %f\n", width);
-    io.print("CharBaseY %f\n", baseY);
-    io.print("CharBaseShift %f\n", baseShift);
+    io.printNumbers("CharPosX", posX);
+    io.printNumbers("CharPosY", posY);
+    io.printNumbers("CharWidth", width);
+    io.printNumbers("CharBaseY", baseY);
+    io.printNumbers("CharBaseShift", baseShift);
     return io.print("OrigIndex %d\n", origIndex);
 }
 

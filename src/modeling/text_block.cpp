@@ -321,10 +321,10 @@ int TextBlock::write(CommandIO& io)
     SceneMember::write(io);
     io.print("UniCode %d\n", uniCode);
     io.print("MaxWidth %d\n", maxWidth);
-    io.print("TopBaseline %f\n", topBaseline);
+    io.printNumbers("TopBaseline", topBaseline);
     io.print("CenterTextBlock %d\n", centerTextBlock);
-    io.print("FirstCharOffset %f %f %f\n", firstCharOffset.x, firstCharOffset.y, firstCharOffset.z);
-    io.print("LastCenterOffset %f %f %f\n", lastCenterOffset.x, lastCenterOffset.y, lastCenterOffset.z);
+    io.printNumbers("FirstCharOffset", firstCharOffset);
+    io.printNumbers("LastCenterOffset", lastCenterOffset);
     for (const TextLine& line : lines)
         io.print("LineCharStart %d\n", line.firstChar);
     for (const auto& attr : attrs)

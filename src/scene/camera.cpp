@@ -418,18 +418,18 @@ int Camera::write(CommandIO& io)
     const bool isNumber = m_lensType[0] && !m_lensType[std::strspn(m_lensType, "0123456789")];
     io.print(isNumber ? "lens-type %s\n" : "lens-type \"%s\"\n", Escaped(m_lensType).text);
     io.print("projection %s\n", projectionWords[s.projection != PERSPECTIVE]);
-    io.print("aspect %f\n", s.aspect);
-    io.print("lens %f\n", s.lens);
-    io.print("aperture %f\n", s.aperture);
-    io.print("clip %f %f\n", s.nearClip, s.farClip);
-    io.print("eye %f %f %f\n", s.eye.x, s.eye.y, s.eye.z);
-    io.print("target %f %f %f\n", s.target.x, s.target.y, s.target.z);
-    io.print("distance %f\n", s.distance);
-    io.print("tumble-left-right %f\n", s.tumbleLeftRight);
-    io.print("tumble-up-down %f\n", s.tumbleUpDown);
-    io.print("roll %f\n", s.roll);
-    io.print("ortho-width %f\n", s.orthoWidth);
-    io.print("under-scan %f\n", s.underScan);
+    io.printNumbers("aspect", s.aspect);
+    io.printNumbers("lens", s.lens);
+    io.printNumbers("aperture", s.aperture);
+    io.printNumbers("clip", s.nearClip, s.farClip);
+    io.printNumbers("eye", s.eye);
+    io.printNumbers("target", s.target);
+    io.printNumbers("distance", s.distance);
+    io.printNumbers("tumble-left-right", s.tumbleLeftRight);
+    io.printNumbers("tumble-up-down", s.tumbleUpDown);
+    io.printNumbers("roll", s.roll);
+    io.printNumbers("ortho-width", s.orthoWidth);
+    io.printNumbers("under-scan", s.underScan);
     return io.print("scale-vertically %d\n", s.scaleVertically);
 }
 

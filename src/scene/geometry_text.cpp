@@ -145,7 +145,7 @@ int GeometryCmd::write(CommandIO& io)
                 continue;
             numbers[corner] = ++count;
             const PackedVertex& v = mesh.vertices[corner];
-            io.print("pv %f %f %f %f %f %f %f %f\n", v.x, v.y, v.z, v.u, v.v, v.nx, v.ny, v.nz);
+            io.printNumbers("pv", v.x, v.y, v.z, v.u, v.v, v.nx, v.ny, v.nz);
         }
     io.print("# %d packed vertices \n", count);
 

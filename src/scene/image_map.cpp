@@ -134,8 +134,8 @@ int ImageMap::write(CommandIO& io)
     if (ImageFile* file = getImageFile())
         io.print("imageFile \"%s\"\n", Escaped(file->name()).text);
     if (m_domain != Domain())
-        io.print("domain %f %f %f %f\n", m_domain.uMin, m_domain.vMin, m_domain.uMax, m_domain.vMax);
-    io.print("startTime %f\n", startTime);
+        io.printNumbers("domain", m_domain.uMin, m_domain.vMin, m_domain.uMax, m_domain.vMax);
+    io.printNumbers("startTime", startTime);
     io.print("holdFirstFrame %d\n", holdFirstFrame);
     io.print("holdLastFrame %d\n", holdLastFrame);
     return io.print("loop %d\n", loop);

@@ -166,21 +166,21 @@ int LightX::write(CommandIO& io)
     const Settings& s = m_settings;
     io.print("type %s\n", typeWords[s.type]);
     if (s.type != AMBIENT)
-        io.print("distance %f\n", s.distance);
+        io.printNumbers("distance", s.distance);
     if (s.type == SPOT) {
         double inner, outer;
         getAngles(inner, outer);
-        io.print("angles %f %f\n", inner, outer);
+        io.print("angles %f %f\n", inner, outer); // kept as cosines, which cost them the last digits
     }
     if (s.type != AMBIENT)
         io.print("falloff %s\n", falloffWords[s.falloff]);
-    io.print("color %f %f %f %f\n", s.color.r, s.color.g, s.color.b, s.color.a);
-    io.print("intensity %f\n", s.intensity);
+    io.printNumbers("color", s.color.r, s.color.g, s.color.b, s.color.a);
+    io.printNumbers("intensity", s.intensity);
     if (s.type == AMBIENT)
         return 0;
     io.print("shadow %d\n", s.shadow);
     io.print("shadow-softness %d\n", s.shadowSoftness);
-    io.print("shadow-darkness %f\n", s.shadowDarkness);
+    io.printNumbers("shadow-darkness", s.shadowDarkness);
     io.print("shadowmap-xres %d\n", s.shadowMapXRes);
     return io.print("shadowmap-yres %d\n", s.shadowMapYRes);
 }

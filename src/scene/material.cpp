@@ -327,10 +327,10 @@ int MaterialX::write(CommandIO& io)
 {
     SceneMember::write(io);
     const Settings& s = m_settings;
-    io.print("ambient %f %f %f\n", s.ambient.r, s.ambient.g, s.ambient.b);
-    io.print("diffuse %f %f %f\n", s.diffuse.r, s.diffuse.g, s.diffuse.b);
-    io.print("specular %f %f\n", s.highlightSharpness, s.highlightBrightness);
-    io.print("transparency %f\n", s.transparency);
+    io.printNumbers("ambient", s.ambient.r, s.ambient.g, s.ambient.b);
+    io.printNumbers("diffuse", s.diffuse.r, s.diffuse.g, s.diffuse.b);
+    io.printNumbers("specular", s.highlightSharpness, s.highlightBrightness);
+    io.printNumbers("transparency", s.transparency);
     const struct {
         const char* keyword;
         Map map;
@@ -342,18 +342,18 @@ int MaterialX::write(CommandIO& io)
         if (getMap(map))
             io.print("%s \"%s\"\n", keyword, Escaped(getMap(map)->name()).text);
     if (getReflectionMap())
-        io.print("reflectivity %f\n", s.reflectivity);
+        io.printNumbers("reflectivity", s.reflectivity);
     if (getBumpMap())
-        io.print("bumpMap \"%s\" %f\n", Escaped(getBumpMap()->name()).text, s.bumpDepth);
+        io.print("bumpMap \"%s\" %s\n", Escaped(getBumpMap()->name()).text, exactNumber(s.bumpDepth).c_str());
     io.print("style \"%s\"\n", styleWords[std::clamp<int>(style, STANDARD, HIDDENLINE)]);
     for (const auto& line : flagLines)
         io.print("%s %d\n", line.keyword, (flags & line.flag) != 0);
-    io.print("lineWidth %f\n", s.lineWidth);
-    io.print("lineWidth2 %f\n", s.lineWidth2);
+    io.printNumbers("lineWidth", s.lineWidth);
+    io.printNumbers("lineWidth2", s.lineWidth2);
     io.print("respondToLighting %d\n", s.respondToLighting);
     io.print("useHiddenFillMaterial %d\n", s.useHiddenFillMaterial);
     const ColorF& fill = s.hiddenFillColor;
-    io.print("hiddenFillColor %f %f %f %f\n", fill.r, fill.g, fill.b, fill.a);
+    io.printNumbers("hiddenFillColor", fill.r, fill.g, fill.b, fill.a);
     return io.print("thickenSilhouette %d\n", s.thickenSilhouette);
 }
 

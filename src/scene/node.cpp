@@ -209,7 +209,7 @@ int DAGNode::write(CommandIO& io)
         {"origin", placement.origin()},
     };
     for (const auto& [keyword, value] : lines)
-        io.print("%s %s\n", keyword, exactNumbers(value).c_str());
+        io.printNumbers(keyword, value);
     return io.print("parent \"%s\"\n", Escaped(m_parent.name()).text);
 }
 

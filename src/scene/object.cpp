@@ -320,7 +320,7 @@ int Object::write(CommandIO& io)
     DAGNode::write(io);
     if (hardShadingAngle < 0)
         return io.print("hardShadingAngle -1.0\n");
-    return io.print("hardShadingAngle %f\n", hardShadingAngle);
+    return io.printNumbers("hardShadingAngle", hardShadingAngle);
 }
 
 template <auto Setter, int Fallback>

@@ -255,9 +255,9 @@ int ObjectP::write(CommandIO& io)
     io.print("origName \"%s\"\n", Escaped(m_origName).text);
     io.print("selected %d\n", isSelected());
     io.print("primitiveType %s\n", kindWords[m_settings.kind]);
-    io.print("primVal1 %f\n", m_settings.primVal1);
-    io.print("primVal2 %f\n", m_settings.primVal2);
-    io.print("primVal3 %f\n", m_settings.primVal3);
+    io.printNumbers("primVal1", m_settings.primVal1);
+    io.printNumbers("primVal2", m_settings.primVal2);
+    io.printNumbers("primVal3", m_settings.primVal3);
     for (int i = 0; i < 6; i++)
         io.print("faceOn%d %d\n", i + 1, m_settings.faceOn[i]);
     writeLook(io);

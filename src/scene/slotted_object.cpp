@@ -85,8 +85,8 @@ void SlottedObject::markReferences()
 
 void SlottedObject::writeLook(CommandIO& io)
 {
-    io.print("smoothnessPreview %f\n", smoothnessPreview);
-    io.print("smoothnessRender %f\n", smoothnessRender);
+    io.printNumbers("smoothnessPreview", smoothnessPreview);
+    io.printNumbers("smoothnessRender", smoothnessRender);
     for (int i = 0; i < slotCount; i++)
         io.print("material %d \"%s\"\n", i, Escaped(m_materials[true][i].name()).text);
 }

@@ -99,10 +99,10 @@ void VolmoForcesManager::fitGusts(int lastFrame, double framesPerSecond)
 
 int VolmoForcesManager::write(CommandIO& io)
 {
-    io.print("WindSpeed %s\n", exactNumber(windSpeed).c_str());
-    io.print("WindDirAngle %s\n", exactNumber(windDirAngle).c_str());
-    io.print("WindDirElevation %s\n", exactNumber(windDirElevation).c_str());
-    io.print("Gravity %s\n", exactNumber(gravity).c_str());
+    io.printNumbers("WindSpeed", windSpeed);
+    io.printNumbers("WindDirAngle", windDirAngle);
+    io.printNumbers("WindDirElevation", windDirElevation);
+    io.printNumbers("Gravity", gravity);
     io.print("WindGeneratorSeed %u\n", windGeneratorSeed); // before the preset, which makes the gusts anew
     return io.print("CurrentWindSpeedPreset %d\n", currentWindSpeedPreset);
 }

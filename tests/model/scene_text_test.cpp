@@ -76,7 +76,7 @@ TEST(SceneText, ComesBackEqual)
     EXPECT_TRUE(copy.findObject("model")->isSelected());
 }
 
-// The file has a member of every class, with no value as a new one has it.
+// The file has a member of every class, with no value as a new one has it. Many numbers need more than six decimals.
 TEST(SceneText, EveryMemberComesBackEqual)
 {
     std::ifstream file(TEST_DATA "/data/every_member.txt");
