@@ -169,6 +169,8 @@ bool QuorvaneApp::runWindow(const char* title, bool modal)
         runMainLoop();
 
     const bool ok = !window.cancelled;
+    if (ok)
+        sceneManager->saveEditedSwatches();
     frames.saveWindowLocation(nullptr);
     // The picture shows what the tracks say, not a view from beside them.
     if (Camera* camera = currentCamera(); camera && sceneManager->cameraOffline) {

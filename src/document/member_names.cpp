@@ -84,7 +84,7 @@ bool renamePreset(VolmoStyle& preset, SwatchKind kind, const std::string& typed)
         scenes.renameSwatchFile(kind, before.c_str(), preset.name());
     scenes.saveSwatchBin(kind, &preset, false);
     if (kind == MaterialSwatch)
-        getApp()->objectStyleManager->refreshSwatchesUsing(preset.memberRef());
+        getApp()->objectStyleManager->saveSwatchesUsing(preset.memberRef());
     return true;
 }
 

@@ -498,6 +498,7 @@ int VolmoSceneManager::saveProject(qvFileSpec& file, bool alwaysAsk)
         tell(std::string("Unable to save:\r") + target.path());
         return -1;
     }
+    saveEditedSwatches();
     app.prefs->addRecentProject(target.path());
     app.setSceneTitle(file.name(), target.name());
     file = target;

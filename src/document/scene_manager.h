@@ -127,8 +127,12 @@ public:
     static bool swatchFileExists(SwatchKind kind, const char* name);
     int renameSwatchFile(SwatchKind kind, const char* oldName, const char* newName);
     int deleteSwatchFile(VolmoStyle& style);
-    int saveSwatchBin(SwatchKind kind, VolmoStyle* style, bool indexOnly); // the files of all placed styles for null
+    // The files of all placed styles for null. Those that wait for the scene keep their files.
+    int saveSwatchBin(SwatchKind kind, VolmoStyle* style, bool indexOnly);
     int saveAllSwatchBins();
+    // After an edit of the scene. What its objects wear is saved with the scene, everything else at once.
+    void saveEditedSwatch(SwatchKind kind, VolmoStyle& preset);
+    void saveEditedSwatches(); // the scene is being stored
     void loadSwatchBins(bool clearFirst);
     void importEmbeddedSwatches();                                // those that came with a scene file go to the user's
     void releaseBins();                                           // after a scene file was read

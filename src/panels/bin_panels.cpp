@@ -87,6 +87,14 @@ static void addPreset(SwatchPanel& panel, VolmoStyle* preset)
     getApp()->sceneManager->saveSwatchBin(panel.bin.kind, preset, false);
 }
 
+static void saveAgain(SwatchPanel& panel, VolmoStyle& preset)
+{
+    preset.isEdited = false; // what was tried out until now is wanted
+    preset.setThumbnailDirty(true);
+    panel.redrawSwatches();
+    getApp()->sceneManager->saveSwatchBin(panel.bin.kind, &preset, false);
+}
+
 // ---- Lights
 
 static void applyLight(SwatchPanel& panel, const qvEvent&)
@@ -151,8 +159,8 @@ static void saveStyle(SwatchPanel& panel, const qvEvent& event)
     char name[256];
     if (!style)
         return;
-    if (panel.presets().findByName(style->ref()))
-        return refreshSwatchOfStyle(style);
+    if (VolmoStyle* saved = panel.presets().findByName(style->ref()))
+        return saveAgain(panel, *saved);
     if (!askStyleName(panel, name) || !objects.currentStyle())
         return;
     if (isStandardMember(*objects.currentStyle()))

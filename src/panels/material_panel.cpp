@@ -462,5 +462,5 @@ void VolmoMaterialPanel::afterEdit(Edit edit)
     updatePanel(PalettePanel, 1);
     redrawSwatches(MaterialStylePanel);
     getApp()->objectStyleManager->refreshSwatchesUsing(style()->memberRef());
-    getApp()->sceneManager->saveSwatchBin(MaterialSwatch, style(), false);
+    getApp()->sceneManager->saveEditedSwatch(MaterialSwatch, *style());
 }

@@ -261,7 +261,7 @@ void refreshSwatchOfStyle(const ObjectXStyle* style)
         return;
     preset->setThumbnailDirty(true);
     redrawSwatches(ObjectStylePanel);
-    getApp()->sceneManager->saveSwatchBin(ObjectStyleSwatch, preset, false);
+    getApp()->sceneManager->saveEditedSwatch(ObjectStyleSwatch, *preset);
 }
 
 void refreshSwatchesOfSelection()

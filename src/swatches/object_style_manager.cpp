@@ -3,6 +3,7 @@
 #include "document/app.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
+#include "document/scene_manager.h"
 #include "modeling/extrusion_style.h"
 #include "swatches/object_style.h"
 #include "swatches/style_kinds.h"
@@ -24,13 +25,24 @@ void VolmoObjectStyleManager::markNeedsUpdate(const char* name)
         style->needsUpdate = true;
 }
 
+static bool wears(const VolmoStyle& preset, const NamedRef& material)
+{
+    const auto* style = memberAs<ObjectXStyle>(preset.memberRef());
+    return style && style->materialList(true).indexOf(material) >= 0;
+}
+
 void VolmoObjectStyleManager::refreshSwatchesUsing(const NamedRef& material)
 {
-    for (int i = 0; i < styles.count(); i++) {
-        const auto* style = memberAs<ObjectXStyle>(styles.at(i)->memberRef());
-        if (style && style->materialList(true).indexOf(material) >= 0)
-            refreshSwatchOfStyle(style);
-    }
+    for (int i = 0; i < styles.count(); i++)
+        if (wears(*styles.at(i), material))
+            refreshSwatchOfStyle(memberAs<ObjectXStyle>(styles.at(i)->memberRef()));
+}
+
+void VolmoObjectStyleManager::saveSwatchesUsing(const NamedRef& material)
+{
+    for (int i = 0; i < styles.count(); i++)
+        if (wears(*styles.at(i), material))
+            getApp()->sceneManager->saveSwatchBin(ObjectStyleSwatch, styles.at(i), false);
 }
 
 bool VolmoObjectStyleManager::applyToSelection(VolmoStyle* style, bool share)

@@ -16,6 +16,7 @@ public:
     VolmoStyle* findStyle(const char* name) const; // null when there is none
     void markNeedsUpdate(const char* name);        // the extrusion style of that name was edited
     void refreshSwatchesUsing(const NamedRef& material);
+    void saveSwatchesUsing(const NamedRef& material); // which has another name
     bool applyToSelection(VolmoStyle* style, bool share);
     void deleteStyles(bool selectedOnly, bool deleteFiles);
 

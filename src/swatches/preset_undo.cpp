@@ -33,7 +33,7 @@ void PresetsAcrossStep::follow(const UndoLevel& step)
         if (preset->binRow() >= 0) {
             if (name != preset->name())
                 scenes.renameSwatchFile(kind, name.c_str(), preset->name());
-            scenes.saveSwatchBin(kind, preset, false);
+            scenes.saveEditedSwatch(kind, *preset);
             updatePanel(styleKind(kind).panel);
         }
         if (kind == MaterialSwatch)

@@ -115,6 +115,7 @@ void VolmoStyle::setMember(const NamedRef& member, SceneX* scene)
 void VolmoStyle::setBinCell(int row, int column)
 {
     m_row = row, m_column = column;
+    isEdited &= row >= 0;
     keepMember(row >= 0 && column >= 0);
 }
 

@@ -52,6 +52,8 @@ public:
     void setThumbnail(qvPicture* picture); // takes it over; null: draw it when it is needed
     void setThumbnailDirty(bool on) { m_thumbnailDirty = on; }
 
+    bool isEdited = false; // by an edit of the scene: its file waits until the scene is stored
+
     virtual bool hasMissingImages() { return false; }
     virtual void collectMissingImages(Array<ImageFile*>& out) { out.clear(); } // replaces the list
 

@@ -14,6 +14,7 @@
 #include "document/member_names.h"
 #include "document/panel_calls.h"
 #include "document/scene_merge.h"
+#include "modeling/extrusion_style.h"
 #include "scene/image_file.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
@@ -178,7 +179,7 @@ static void showNewName(SwatchKind kind, const VolmoStyle& preset)
     updatePanel(styleKind(kind).panel);
     if (kind == MaterialSwatch) {
         showStyleName();
-        getApp()->objectStyleManager->refreshSwatchesUsing(preset.memberRef());
+        getApp()->objectStyleManager->saveSwatchesUsing(preset.memberRef());
     }
 }
 
@@ -211,7 +212,8 @@ int VolmoSceneManager::saveSwatchBin(SwatchKind kind, VolmoStyle* style, bool in
             continue;
         FilePath path;
         swatchPath(kind, preset->name(), path);
-        if ((!indexOnly && (!style || style == preset)) || renamed.count(preset)) {
+        const bool isWanted = !indexOnly && !preset->isEdited && (!style || style == preset);
+        if (isWanted || renamed.count(preset)) {
             save(path, savedText(*preset));
             own.insert(lower(preset->name()));
         }
@@ -248,6 +250,36 @@ int VolmoSceneManager::saveAllSwatchBins()
         cursor.count();
     }
     return result;
+}
+
+// Whether an object of the scene shows the member, or a material of it
+static bool isWorn(SceneMember& member)
+{
+    member.scene()->markUsedMembers();
+    const auto isMarked = [](const NamedRef& part) {
+        const auto* material = memberAs<SceneMember>(part);
+        return material && material->marked && !isStandardMember(*material);
+    };
+    const auto* style = dynamic_cast<ObjectXStyle*>(&member);
+    return member.marked || (style && std::ranges::any_of(style->materialList(true), isMarked));
+}
+
+void VolmoSceneManager::saveEditedSwatch(SwatchKind kind, VolmoStyle& preset)
+{
+    if (!isPlaced(preset))
+        return;
+    preset.isEdited |= isWorn(*memberAs<SceneMember>(preset.memberRef()));
+    saveSwatchBin(kind, &preset, false);
+}
+
+void VolmoSceneManager::saveEditedSwatches()
+{
+    for (const StyleKind& kind : styleKinds) {
+        const StyleList& bin = binOf(kind.kind);
+        for (int i = 0; i < bin.count(); i++)
+            if (std::exchange(bin.at(i)->isEdited, false))
+                saveSwatchBin(kind.kind, bin.at(i), false);
+    }
 }
 
 // ---- Loading

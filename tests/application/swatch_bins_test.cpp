@@ -1,4 +1,5 @@
 // The user's swatches: their files, bins that are loaded beside a scene, and libraries.
+#include "../tools/typed_text.h"
 #include "play.h"
 #include "swatches.h"
 #include "text_files.h"
@@ -6,6 +7,8 @@
 #include "core/replacing_file.h"
 #include "document/default_scene.h"
 #include "document/member_names.h"
+#include "document/object_manager.h"
+#include "document/panel_calls.h"
 #include "document/scene_merge.h"
 #include "modeling/extrusion_style.h"
 #include "scene/image_map.h"
@@ -176,6 +179,24 @@ TEST_F(Swatches, OfEachKindAreThereBesideEqualNames)
         EXPECT_EQ(saved.size(), 7u); // with the four indexes
         for (const char* name : {"Gold.qvm", "Gold.1.qvs", "Gold.2.qvi"})
             EXPECT_TRUE(saved.count(name)) << name;
+    }
+}
+
+// What is tried out on a title that wears a saved style
+TEST_F(Swatches, ChangeWithATitleThatIsKept)
+{
+    typeText("A", textAttr("Liberation Sans", 90), true);
+    ObjectXStyle& worn = *application.app->objectManager->currentStyle();
+    binOf(ObjectStyleSwatch).place(new VolmoObjectStyle(&scene, worn, true, CopyForLibrary), -2, -2);
+    scenes.saveAllSwatchBins();
+    for (const auto& [depth, button] : {std::pair(60, "OK"), {90, "Cancel"}}) {
+        const auto before = files();
+        addStep("edit", [&, depth = depth] {
+            worn.setDepth(depth);
+            refreshSwatchOfStyle(&worn);
+        });
+        play([&] { application.app->runWindow(nullptr, true); }, "edit\nclick text:" + std::string(button));
+        EXPECT_EQ(files() == before, button == std::string("Cancel"));
     }
 }
 

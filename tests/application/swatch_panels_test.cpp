@@ -197,6 +197,7 @@ TEST_F(SwatchPanels, SaveAndApplyWhatTheSceneHas)
     EXPECT_NE(split, whole);
     window.frames().showPanel(ProfilePanel);
     play("choose id:10415 \"Clear all Splits\"");
+    scenes.saveEditedSwatches();
     EXPECT_NE(saved(), split);
 
     open(LightingStyleSwatch);
@@ -213,7 +214,8 @@ TEST_F(SwatchPanels, SaveAndApplyWhatTheSceneHas)
     EXPECT_EQ(light.getIntensity(), 0.25);
 }
 
-// The letters have styles of their own, and both are selected.
+// The letters have styles of their own, and both are selected. The files follow when the title is kept, and not when it
+// is cancelled.
 TEST_F(SwatchPanels, AllSavedStylesFollowAnEdit)
 {
     SceneX& scene = window.scene();
@@ -258,19 +260,25 @@ TEST_F(SwatchPanels, AllSavedStylesFollowAnEdit)
         const double y = view.height() / 2 - (p.y - camera.getTarget().y) * pixels;
         play("click class:VolmoProfileViewer " + std::to_string(int(x)) + " " + std::to_string(int(y)));
     };
+    const char* const renaming = "renamed material";
     const std::pair<const char*, std::function<void()>> edits[] = {
         {"depth", [&] { play("click id:46>id:46\ntype \"33\"\nkey Enter"); }},
         {"drop in the view", dropInView},
         {"palette", [&] { setPaletteStyle(1, &gold); }},
         {"new band", clickBevel},
         {"no bands", [&] { play("choose id:10415 \"Clear all Splits\""); }},
-        {"renamed material", [&] { renamePreset(gold, MaterialSwatch, "Rich"); }},
+        {renaming, [&] { renamePreset(gold, MaterialSwatch, "Rich"); }},
         {"undo", [&] { scenes.undo(); }},
     };
     for (const auto& [what, edit] : edits) {
         SCOPED_TRACE(what);
         const std::string before[] = {saved(0), saved(1)};
         edit();
+        if (what != renaming) {
+            EXPECT_EQ(saved(0), before[0]);
+            EXPECT_EQ(saved(1), before[1]);
+        }
+        scenes.saveEditedSwatches();
         for (int i = 0; i < 2; i++) {
             EXPECT_NE(saved(i), before[i]);
             EXPECT_TRUE(saved(i) == savedText(*bin.at(i)));
