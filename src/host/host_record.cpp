@@ -6,9 +6,13 @@
 #include "document/app.h"
 #include "document/scene_manager.h"
 #include "host/host_calls.h"
+#include "platform/own.h"
+#include "platform/paths.h"
 #include "scene/scene.h"
 
 #include <new>
+#include <string>
+#include <vector>
 
 constexpr int32_t sceneKey = fourLetters("QVSN");
 constexpr int32_t leadingBytes = 8; // before the text of the scene
@@ -83,21 +87,33 @@ bool readSceneFromDescriptor(const FilterRecord& record, PluginState& state)
     return showWindow;
 }
 
-void rescueStoredScene(const FilterRecord& record)
+// False when there is no room for it.
+static bool writeNewFile(const FilePath& folder, const void* text, int32_t length, FilePath& path)
+{
+    int number = 1;
+    do
+        folder.join(path, ("Damaged Scene " + std::to_string(number++) + ".qvscene").c_str());
+    while (path.exists());
+    ReplacingFile file(path);
+    return !file.openWrite() && file.write(text, length) == length && !file.commit();
+}
+
+bool rescueStoredScene(const FilterRecord& record)
 {
     GlobalBuffer text;
     const int32_t length = getStoredScene(record, text);
-    FilePath path;
-    int number = 1;
-    do {
-        const std::string name = "Damaged Scene " + std::to_string(number++) + ".qvscene";
-        userDocumentsPath(path, productFolder, name.c_str(), true);
-    } while (path.exists());
-    ReplacingFile file(path);
-    const bool isSaved = !file.openWrite() && file.write(text.data(), length) == length && !file.commit();
-    const std::string message = isSaved ? "The damaged scene that was stored before is kept as:\r"
-                                        : "The damaged scene that was stored before can't be saved as:\r";
-    getApp()->showMessage((message + path.text()).c_str());
+    FilePath documents, path;
+    userDocumentsPath(documents, productFolder, nullptr, true);
+    std::vector<std::string> folders = {documents.text()};
+    for (const std::string& spare : plat::spareFolders())
+        folders.push_back(plat::fromLinux(spare.c_str()));
+    for (const std::string& folder : folders)
+        if (writeNewFile(folder.c_str(), text.data(), length, path)) {
+            const std::string message = "The damaged scene that was stored before is kept as:\r";
+            getApp()->showMessage((message + path.text()).c_str());
+            return true;
+        }
+    return false;
 }
 
 void writeSceneToDescriptor(const FilterRecord& record, QuorvanePlug& plug)

@@ -19,8 +19,9 @@ struct PluginState {
 // whole scene, or none, lets the application replace the record later.
 bool readSceneFromDescriptor(const FilterRecord& record, PluginState& state);
 
-// Copies the stored scene to a new file in the user's folder, and tells him where it is.
-void rescueStoredScene(const FilterRecord& record);
+// Copies the stored scene to a new file in the user's folder, or where there is room, and tells him where it is. False
+// when there is none.
+bool rescueStoredScene(const FilterRecord& record);
 
 // Puts the present scene in place of the stored one, which an error leaves as it was.
 void writeSceneToDescriptor(const FilterRecord& record, QuorvanePlug& plug);

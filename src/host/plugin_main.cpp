@@ -14,12 +14,12 @@
 #include "render/scene_renderer.h"
 #include "render/texture.h"
 #include "scene/scene.h"
+#include "ui/alerts.h"
 #include "ui/gl_context.h"
 
 #include <algorithm>
 #include <new>
 #include <string>
-#include <utility>
 
 namespace
 {
@@ -146,6 +146,16 @@ void FilterCall::closeRun()
 
 // ---- The run
 
+// Until the user has saved the scene as a project, or doesn't want to.
+static void saveElsewhere(QuorvaneApp& app)
+{
+    const char* question = "The damaged scene that was stored before stays with the picture, as there is no room for a "
+                           "copy.\rSave the new scene as a project, on another disk if need be.";
+    while (alertBox(nullptr, question, "Save...", "Don't Save") == 1 &&
+           app.sceneManager->saveProject(app.currentFile, true)) {
+    }
+}
+
 // Tells the host how much memory its tiles may take.
 void FilterCall::sizeBuffers()
 {
@@ -189,8 +199,10 @@ void FilterCall::run()
             app.mayWriteRecord &= !m_state->hadScene; // else it would be written anew, and not quite the same
             throw HostError{UserCancelled};
         }
-        if (!std::exchange(app.mayWriteRecord, true)) // the stored scene couldn't be read whole
-            rescueStoredScene(m_record);
+        if (!app.mayWriteRecord) // the stored scene couldn't be read whole
+            errorOf([&] { app.mayWriteRecord = rescueStoredScene(m_record); });
+        if (!app.mayWriteRecord)
+            saveElsewhere(app);
     }
     storeScene(); // whatever becomes of the long rendering, the user's work is safe
     reportProgress(m_record, 0, 1);

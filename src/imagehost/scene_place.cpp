@@ -24,7 +24,7 @@ static std::string writeScene(const std::string& scene, const fs::path& path)
 }
 
 // Writes it to the first folder that takes it, and answers the new file; nothing when none does.
-static fs::path rescue(const std::string& scene, const std::string& name, const std::vector<fs::path>& folders)
+static fs::path rescue(const std::string& scene, const std::string& name, const std::vector<std::string>& folders)
 {
     for (const fs::path& folder : folders)
         try {
@@ -76,9 +76,8 @@ bool ScenePlace::store(const std::string& scene, const Manner& manner)
         rescued = storeWithUser(scene, failure);
     if (rescued == m_file)
         return true;
-    std::error_code ignored;
     if (rescued.empty())
-        rescued = rescue(scene, name, {plat::setting("HOME"), fs::temp_directory_path(ignored), "/dev/shm"});
+        rescued = rescue(scene, name, plat::spareFolders());
     m_tell(failure);
     m_tell(rescued.empty() ? "There is no room for the scene anywhere."
                            : "The scene is in " + rescued.string() + " instead. --record takes it from there.");

@@ -200,6 +200,12 @@ std::string setting(const char* name)
     return value ? value : "";
 }
 
+std::vector<std::string> spareFolders()
+{
+    std::error_code ignored;
+    return {homeFolder(), std::filesystem::temp_directory_path(ignored), "/dev/shm"};
+}
+
 std::string dataFolder(const char* variable, const char* name, const char* inner)
 {
     std::string folder = setting(variable);

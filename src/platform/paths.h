@@ -21,6 +21,9 @@ std::string toLinuxAsWritten(const char* path);
 
 std::string setting(const char* name); // an environment variable; empty when it isn't set
 
+// For a file that has no room in its own place: the home, the folder for temporary files, and memory.
+std::vector<std::string> spareFolders();
+
 // The folder that `variable` sets, else the one of this name in the user's data folder. Made with `inner` in it when
 // it is missing.
 std::string dataFolder(const char* variable, const char* name, const char* inner = "");

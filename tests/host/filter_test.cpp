@@ -2,6 +2,7 @@
 #include "app/plug.h"
 #include "document/app.h"
 #include "document/scene_manager.h"
+#include "full_disk.h"
 #include "scene/material.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
@@ -295,6 +296,40 @@ TEST_F(Filter, CancelLeavesTheStoredSceneAsItIs)
     EXPECT_EQ(read("kept"), read("nothing"));
     EXPECT_EQ(run("--script cancel --play 1 in.ppm"), Cancelled) << read("said");
     EXPECT_FALSE(fs::exists("in-3d.ppm")) << "it would be a copy";
+}
+
+TEST_F(Filter, ADamagedSceneIsReplacedOnlyWhenThereIsRoomForACopy)
+{
+    const std::string scene = read("scene");
+    const std::string damaged = scene.substr(0, scene.rfind("begin LightX")) + std::string(300000, ' ');
+    const std::string stored = "in.ppm.qvscene", command = IMAGEHOST " --plugin " PLUGIN " --script ok in.ppm out.ppm";
+    const fs::path documents = fs::path(getenv("QV_DOCUMENTS")) / "Quorvane/3D Volumora";
+    const std::string home = getenv("HOME");
+    write(stored, damaged);
+    fs::create_directory("home");
+    setenv("HOME", fs::absolute("home").c_str(), 1);
+
+    // Neither the documents nor any other place can take it: the new scene becomes a project.
+    write("ok", "answer OK\nclick text:OK\nanswer Save...\nanswer file=" + fs::absolute("new.qvp").string() + " ok");
+    {
+        const FullDisk disk(250000);
+        EXPECT_EQ(std::system(command.c_str()), 0);
+    }
+    EXPECT_TRUE(read(stored) == damaged);
+    EXPECT_NE(read("new.qvp").find("begin ObjectP"), std::string::npos);
+
+    // The home can.
+    fs::rename(documents, "away");
+    write(documents, "no folder");
+    write("ok", "answer OK\nclick text:OK\nanswer OK");
+    EXPECT_EQ(std::system(command.c_str()), 0);
+    EXPECT_TRUE(read("home/Damaged Scene 1.qvscene") == damaged);
+    EXPECT_NE(read(stored).find("end VolmoSceneManager"), std::string::npos);
+
+    fs::remove(documents);
+    fs::rename("away", documents);
+    fs::remove(stored);
+    setenv("HOME", home.c_str(), 1);
 }
 
 // A project left beside the plug-in gives a new user the settings, once.
