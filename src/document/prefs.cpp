@@ -13,8 +13,6 @@
 
 #include <cstdio>
 
-static constexpr int mostRecentProjects = 10;
-
 VolmoPrefs::VolmoPrefs()
 {
     realtimeSlidersFlag = realtimeSliders;

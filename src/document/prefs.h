@@ -42,6 +42,7 @@ public:
     void setNumberUndos(int n);
 
     // ---- Projects, the latest first, ten at most. Two paths are the same when case fits, too.
+    static constexpr int mostRecentProjects = 10;
     int recentProjectCount() const { return m_recentProjects.count(); }
     const FilePath& recentProject(int i) const { return m_recentProjects[i]; }
     void addRecentProject(const FilePath& path);    // to the front

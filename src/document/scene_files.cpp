@@ -420,8 +420,13 @@ int VolmoSceneManager::savePrefs()
     FilePath path;
     userAppDataPath(path, prefsFileName);
     const Temporarily<unsigned char> mode(currentScene->prefsMode, 1);
+    std::string stored;
+    readWholeFile(path, stored);
+    userSettings.setStored(stored);
     const int result = writeSceneFile(path);
-    if (result && !m_prefsFailed)
+    if (!result)
+        userSettings.setSaved();
+    else if (!m_prefsFailed)
         tell(std::string("Unable to open '") + prefsFileName +
              "' file for writing.\r\rSettings may not be saved properly.");
     m_prefsFailed = result;

@@ -1,6 +1,12 @@
 #include "document/user_settings.h"
 
+#include "document/prefs.h"
+
 #include <algorithm>
+#include <numeric>
+#include <sstream>
+
+static constexpr char recentProject[] = "RecentProject";
 
 namespace
 {
@@ -54,7 +60,7 @@ UserSettings::Lines UserSettings::presentLines() const
 void UserSettings::setFromPreferences()
 {
     const Lines lines = presentLines();
-    m_own = m_scene = {lines.begin(), lines.end()};
+    m_own = m_scene = m_saved = {lines.begin(), lines.end()};
 }
 
 void UserSettings::setByScene()
@@ -63,7 +69,7 @@ void UserSettings::setByScene()
         return setFromPreferences();
     const Lines lines = presentLines();
     m_scene = {lines.begin(), lines.end()};
-    m_scene.erase("RecentProject"); // the scene itself may be the latest
+    m_scene.erase(recentProject); // the scene itself may be the latest
 }
 
 void UserSettings::keepChanges(bool ofScene)
@@ -76,13 +82,66 @@ void UserSettings::keepChanges(bool ofScene)
 void UserSettings::keep(std::initializer_list<const char*> keywords)
 {
     for (const auto& [keyword, line] : presentLines())
-        if (std::count(keywords.begin(), keywords.end(), keyword))
+        if (std::count(keywords.begin(), keywords.end(), keyword)) {
             m_own[keyword] = m_scene[keyword] = line;
+            m_saved.erase(keyword); // whatever the file holds by now
+        }
+}
+
+// ---- Saving
+
+static std::vector<std::string> linesOf(const std::string& text)
+{
+    std::vector<std::string> lines;
+    std::istringstream stream(text);
+    for (std::string line; std::getline(stream, line);)
+        if (line.find_first_not_of(' ') != line.npos)
+            lines.push_back(line + "\n");
+    return lines;
+}
+
+void UserSettings::setStored(const std::string& text)
+{
+    m_stored.clear();
+    for (const std::string& line : linesOf(text))
+        m_stored[keywordOf(line)] += line;
+}
+
+// The stored projects, with those in front that this window has opened since `before`, and without those that it has
+// removed.
+static std::string joinProjects(const std::string& own, const std::string& before, const std::string& stored)
+{
+    const std::vector<std::string> present = linesOf(own), known = linesOf(before);
+    const auto has = [](const auto& lines, const std::string& line) { return std::ranges::count(lines, line) > 0; };
+    size_t opened = present.size(); // whatever was opened went to the front; the rest kept its order
+    for (auto last = known.rbegin(); opened; opened--, ++last)
+        if (last = std::find(last, known.rend(), present[opened - 1]); last == known.rend())
+            break;
+    std::vector<std::string> joined(present.begin(), present.begin() + ptrdiff_t(opened));
+    for (const std::string& project : linesOf(stored))
+        if (!has(joined, project) && (has(present, project) || !has(known, project)))
+            joined.push_back(project);
+    joined.resize(std::min<size_t>(joined.size(), VolmoPrefs::mostRecentProjects));
+    return std::accumulate(joined.begin(), joined.end(), std::string());
 }
 
 void UserSettings::write(CommandIO& io)
 {
     keepChanges(true);
-    for (const auto& [keyword, line] : presentLines())
-        io.writeRaw(m_own[keyword].data(), int(m_own[keyword].size()));
+    const auto print = [&](const std::string& text) { io.writeRaw(text.data(), int(text.size())); };
+    std::string projects;
+    for (const auto& [keyword, line] : presentLines()) {
+        const auto stored = m_stored.find(keyword);
+        if (keyword == recentProject)
+            projects = line;
+        else
+            print(stored != m_stored.end() && m_own[keyword] == m_saved[keyword] ? stored->second : m_own[keyword]);
+    }
+    print(m_stored.empty() ? projects : joinProjects(projects, m_saved[recentProject], m_stored[recentProject]));
+    m_own[recentProject] = projects; // there may be none any more
+}
+
+void UserSettings::setSaved()
+{
+    m_saved = m_own;
 }

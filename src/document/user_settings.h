@@ -1,7 +1,8 @@
 // The user's own settings, as the preferences hold them.
 //
 // A scene brings settings, too, which take the place of the user's while it is open. So this keeps two texts: the own
-// lines, and what the scene has brought. A line that says something else by now has been changed by the user.
+// lines, and what the scene has brought. A line that says something else by now has been changed by the user. And a
+// second window may save the preferences meanwhile: only what was changed here takes the place of its lines.
 #pragma once
 
 #include "core/command_io.h"
@@ -26,7 +27,10 @@ public:
     void keepChanges(bool ofScene); // false: nothing that lies in a block, as the scene's time does
     void keep(std::initializer_list<const char*> keywords); // these also where the scene had brought the same
 
-    void write(CommandIO& io); // the own ones, with all changes
+    // ---- Saving
+    void setStored(const std::string& text); // what the file holds now
+    void write(CommandIO& io);               // that, with all changes
+    void setSaved();                         // they are in the file
 
 private:
     using Lines = std::vector<std::pair<std::string, std::string>>; // by keyword
@@ -34,4 +38,6 @@ private:
 
     const std::function<void(CommandIO&)> m_writePresent;
     std::map<std::string, std::string> m_own, m_scene;
+    std::map<std::string, std::string> m_saved;  // the own ones when they were last read or saved
+    std::map<std::string, std::string> m_stored; // in the file
 };

@@ -387,6 +387,35 @@ TEST_F(Document, PreferencesOutliveTheScene)
     EXPECT_NE(scene().findCamera("dflt_cam"), nullptr);
 }
 
+TEST_F(Document, PreferencesOfASecondWindowStay)
+{
+    VolmoPrefs& prefs = *application.app->prefs;
+    for (const char* name : {"gone.qvp", "a.qvp"})
+        ASSERT_EQ(save(name), 0);
+    ASSERT_EQ(manager.savePrefs(), 0);
+
+    const char file[] = "QV_APPDATA/Quorvane/Quorvane VMRX Prefs";
+    std::string other = contents(file);
+    for (const auto& [old, changed] : {std::pair("NumberUndos 5", "NumberUndos 20"),
+                                       {"DefaultGroup \"1\"", "DefaultGroup \"2\""},
+                                       {" RecentProject", " RecentProject \"C:\\second.qvp\"\n RecentProject"}})
+        other.replace(other.find(old), std::strlen(old), changed);
+    std::ofstream(application.folder / file) << other;
+
+    prefs.defaultGroup = 4;
+    prefs.removeRecentProject(1);
+    ASSERT_EQ(save("b.qvp"), 0);
+    for (int i = 0; i < 2; i++)
+        ASSERT_EQ(manager.savePrefs(), 0);
+    EXPECT_EQ(manager.loadScene(nullptr, false, false, false, true), 0);
+    EXPECT_EQ(prefs.numberUndos, 20);
+    EXPECT_EQ(prefs.defaultGroup, 4);
+    ASSERT_EQ(prefs.recentProjectCount(), 3);
+    const std::string latest[] = {application.path("b.qvp"), "C:\\second.qvp", application.path("a.qvp")};
+    for (int i = 0; i < 3; i++)
+        EXPECT_EQ(prefs.recentProject(i).text(), latest[i]);
+}
+
 TEST_F(Document, BackgroundSharesItsPicture)
 {
     const char host[] = "|Host";
