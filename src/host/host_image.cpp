@@ -16,6 +16,12 @@ static int columnsOf(const Rect32& rect)
     return rect.right - rect.left;
 }
 
+int colourPlanes(const FilterRecord& record)
+{
+    constexpr int multichannel = 7; // two planes are two inks
+    return record.planes == 1 || (record.planes == 2 && record.imageMode != multichannel) ? 1 : 3;
+}
+
 // ---- Selection. A pixel is selected when any of its bits is set.
 
 static SelectionBox maskBounds(const uint8_t* bytes, ptrdiff_t rowBytes, int pixelBytes, int width, int height)
@@ -83,8 +89,8 @@ static uint8_t levelOf(const void* samples, int depth, int x)
     return level > 0 ? uint8_t(std::min(level, 255.0f)) : 0;
 }
 
-// Takes over the plane that the host serves.
-static void fillPlane(const FilterRecord& record, int plane, const SelectionBox& box, RasterImage& image)
+// Takes over the plane that the host serves: `channel` 0 to 2 are colours, 3 is the transparency.
+static void fillChannel(const FilterRecord& record, int channel, const SelectionBox& box, RasterImage& image)
 {
     constexpr uint8_t checkers[2][4] = {{255, 255, 255, 255}, {204, 204, 204, 255}};
     for (int y = 0; y < image.height(); y++) {
@@ -97,8 +103,8 @@ static void fillPlane(const FilterRecord& record, int plane, const SelectionBox&
         for (int x = 0; x < image.width(); x++, pixel += 4) {
             if (mask && !mask[box.left + x])
                 continue;
-            pixel[plane] = levelOf(samples, record.depth, box.left + x);
-            if (plane == 3)
+            pixel[channel] = levelOf(samples, record.depth, box.left + x);
+            if (channel == 3)
                 compositeBehindRGBA8(checkers[(x / 8 + y / 8) % 2], pixel);
         }
     }
@@ -106,15 +112,20 @@ static void fillPlane(const FilterRecord& record, int plane, const SelectionBox&
 
 std::unique_ptr<RasterImage> hostImageToBackground(FilterRecord& record, const SelectionBox& box)
 {
-    if (record.planes < 3)
+    const int colours = colourPlanes(record);
+    if (record.planes < colours)
         return nullptr;
     auto image = std::make_unique<RasterImage>(box.width(), box.height(), RGBA8);
     image->setName("|ExtMapBGMedia");
-    for (int plane = 0; plane < std::min<int>(record.planes, 4); plane++) {
+    for (int plane = 0; plane < std::min<int>(record.planes, colours + 1); plane++) {
         advanceTo(record, filterRect(record), plane);
-        fillPlane(record, plane, box, *image);
+        if (plane == colours)
+            fillChannel(record, 3, box, *image);
+        else
+            for (int channel = plane; channel < 3; channel += colours)
+                fillChannel(record, channel, box, *image);
     }
-    if (record.planes == 3)
+    if (record.planes == colours)
         for (size_t i = 0, count = size_t(image->width()) * size_t(image->height()); i < count; i++)
             image->pixelData()[4 * i + 3] = 255;
     reportProgress(record, 1, record.planes);

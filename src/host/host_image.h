@@ -16,10 +16,13 @@ struct SelectionBox {
     int height() const { return bottom - top + 1; }
 };
 
+// How many planes hold colours: 1 in a grey image, else 3. The next one is the transparency.
+int colourPlanes(const FilterRecord& record);
+
 // The box round all selected pixels; the whole rectangle when nothing limits the filter. The host must have advanced to
 // the whole rectangle.
 SelectionBox selectionBox(const FilterRecord& record, const ChannelPortsSuite& ports, const BufferSuite& buffers);
 
 // The part of the image in the box as a texture, its bottom row first, with a checkerboard behind transparent pixels.
-// Null for an image without colours.
+// A grey plane is red, green and blue. Null for an image of two inks.
 std::unique_ptr<RasterImage> hostImageToBackground(FilterRecord& record, const SelectionBox& box);

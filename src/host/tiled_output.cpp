@@ -5,8 +5,18 @@
 
 #include <algorithm>
 
-// Pixels are alpha, red, green and blue; `channel` is one of them. Transparency itself becomes opaque.
-//
+// What a plane takes of a pixel, which is alpha, red, green and blue
+enum Channel { Opacity, Red, Green, Blue, Brightness };
+
+static double levelOf(const float* pixel, int channel)
+{
+    if (channel == Opacity) // transparency itself becomes opaque
+        return 1;
+    if (channel == Brightness) // of a grey exactly its level
+        return pixel[Green] + 0.299 * (pixel[Red] - pixel[Green]) + 0.114 * (pixel[Blue] - pixel[Green]);
+    return pixel[channel];
+}
+
 // In doubles, since what is cut off must not be a rounding error: white over white would lose a level.
 template <class Sample>
 static void blendRow(void* row, int offset, const uint8_t* mask, const float* pixel, int count, int channel,
@@ -16,7 +26,7 @@ static void blendRow(void* row, int offset, const uint8_t* mask, const float* pi
     for (int i = 0; i < count; i++, pixel += 4) {
         if (pixel[0] == 0 || (mask && !mask[i]))
             continue;
-        const double present = samples[i], wanted = channel ? pixel[channel] * full : full;
+        const double present = samples[i], wanted = levelOf(pixel, channel) * full;
         samples[i] = Sample(present + pixel[0] * (wanted - present));
     }
 }
@@ -44,19 +54,19 @@ static void compositeTile(const FilterRecord& record, const Rect32& tile, int ch
 
 void writeTiles(FilterRecord& record, const RasterImage& picture, const SelectionBox& box)
 {
-    constexpr int multichannel = 7;
     const Rect32 all = filterRect(record);
     const int width = record.outTileWidth, height = record.outTileHeight;
     const int tileRows = (all.bottom - all.top + height - 1) / height;
+    const int colours = colourPlanes(record);
     int done = 0;
     for (int plane = 0; plane < record.planes; plane++) {
-        const bool isTransparency = plane > 2 || (plane == 1 && record.planes == 2 && record.imageMode != multichannel);
+        const int channel = plane >= colours ? Opacity : colours == 1 ? Brightness : Red + plane;
         for (int top = all.top; top < all.bottom; top += height) {
             for (int left = all.left; left < all.right; left += width) {
                 const int bottom = std::min(top + height, all.bottom), right = std::min(left + width, all.right);
                 advanceTo(record, {top, left, bottom, right}, plane);
-                compositeTile(record, {top - all.top, left - all.left, bottom - all.top, right - all.left},
-                              isTransparency ? 0 : plane + 1, picture, box);
+                compositeTile(record, {top - all.top, left - all.left, bottom - all.top, right - all.left}, channel,
+                              picture, box);
             }
             reportProgress(record, ++done, record.planes * tileRows);
         }

@@ -29,8 +29,8 @@ TEST(WriteTiles, BlendsEachKindOfPlane)
         {8, rgb, 100, 1, {255, 127, 0}},
         {8, rgb, 100, 0.5, {177, 113, 50}},
         {8, rgb, 0, 0.5, {127, 63, 0, 127}},
-        {8, grey, 100, 0.5, {177}},
-        {8, grey, 0, 1, {255, 255}}, // with transparency
+        {8, grey, 100, 0.5, {125}},
+        {8, grey, 0, 1, {151, 255}}, // with transparency
         {8, multichannel, 0, 1, {255, 127}},
         {16, rgb, 1000, 1, {32768, 16384, 0, 32768}},
         {16, rgb, 32768, 0.25, {32768, 28672, 24576}},
@@ -154,8 +154,18 @@ TEST(Background, TakesColoursAndTransparency)
                 EXPECT_EQ(pixel(7, 2)[3], 255);
             }
         }
-    HostPicture grey(20, 10, 2, 8);
-    EXPECT_FALSE(hostImageToBackground(grey.record, {0, 0, 19, 9}));
+    for (const int planes : {1, 2}) {
+        HostPicture grey(20, 10, planes, 8);
+        grey.fill(255);
+        grey.setSample(0, 5, 2, 77);
+        const auto image = hostImageToBackground(grey.record, {0, 0, 19, 9});
+        ASSERT_TRUE(image);
+        const uint8_t* const pixel = image->pixels->at(5, 7);
+        EXPECT_EQ(std::vector<int>(pixel, pixel + 4), std::vector<int>({77, 77, 77, 255})) << planes;
+    }
+    HostPicture inks(20, 10, 2, 8);
+    inks.record.imageMode = 7;
+    EXPECT_FALSE(hostImageToBackground(inks.record, {0, 0, 19, 9}));
 }
 
 // ---- The selection
