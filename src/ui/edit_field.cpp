@@ -193,15 +193,32 @@ void qvEditField::enable()
 
 // ---- Messages
 
-bool qvEditField::handleCharacter(int& character, bool keypad)
+// With Ctrl
+static bool isEditingKey(int character)
 {
-    if (GetKeyState(VK_CONTROL) < 0) { // copy, cut, paste, undo
+    static constexpr int keys[] = {'A' - '@', 'C' - '@', 'V' - '@', 'X' - '@', VK_BACK, VK_ESCAPE};
+    return std::ranges::count(keys, character);
+}
+
+void qvEditField::passToWindow(UINT message, WPARAM key, LPARAM details)
+{
+    const HWND window = topLevel()->handle();
+    if (accept())
+        report(0);
+    SendMessage(window, message, key, details);
+}
+
+bool qvEditField::handleCharacter(int& character, LPARAM details)
+{
+    if (GetKeyState(VK_CONTROL) < 0) {
         const bool isUndo = character == 'Z' - '@' || character == 'Y' - '@';
-        if (!isUndo || text() != m_savedText)
+        const bool isForText = isUndo ? text() != m_savedText : isEditingKey(character); // is there typing to undo?
+        if (isForText)
             return true;
-        SendMessage(topLevel()->handle(), WM_CHAR, WPARAM(character), 0); // nothing was typed here
+        passToWindow(WM_CHAR, WPARAM(character), details);
         return false;
     }
+    const bool keypad = details >> 24 & 1;
     const WindowWatch watch(*this);
     switch (character) {
     case VK_ESCAPE:
@@ -273,9 +290,15 @@ LRESULT qvEditField::fieldProcedure(HWND handle, UINT message, WPARAM first, LPA
             runHandler([field] { field->notifyParent(reinterpret_cast<intptr_t>(field)); });
         }
         return 0;
+    case WM_KEYDOWN: // digits with Ctrl type nothing
+        if (GetKeyState(VK_CONTROL) < 0 && first >= '0' && first <= '9') {
+            field->passToWindow(message, first, second);
+            return 0;
+        }
+        break;
     case WM_CHAR: {
         int character = int(first);
-        if (!field->handleCharacter(character, second >> 24 & 1))
+        if (!field->handleCharacter(character, second))
             return 0;
         first = WPARAM(character);
         break;

@@ -6,7 +6,7 @@
 //                       setNotifyOnEveryFocusLoss also a loss without one
 //   TabPressed          after that
 //   its own address     Ctrl and click
-// Texts that the program sets are not reported.
+// Texts that the program sets are not reported. Combinations with Ctrl that mean nothing in a text go to the window.
 #pragma once
 
 #include "ui/control.h"
@@ -59,7 +59,8 @@ protected:
 
 private:
     static LRESULT fieldProcedure(HWND handle, UINT message, WPARAM first, LPARAM second);
-    bool handleCharacter(int& character, bool keypad); // false: consumed
+    bool handleCharacter(int& character, LPARAM details);        // false: consumed
+    void passToWindow(UINT message, WPARAM key, LPARAM details); // one that means nothing here, after the typed text
     std::string text() const;
     bool accept(); // what stands there becomes the saved text; whether the parent doesn't know it yet
     void report(int key);

@@ -151,6 +151,14 @@ TEST(EditField, LeavesKeysToTheDialogAfterwards)
     EXPECT_EQ(dialog.keys, "");
     play("key ctrl+z\nkey ctrl+y"); // and these what was done before
     EXPECT_EQ(dialog.keys, "122 121 ");
+
+    // So do the keys of menus and buttons.
+    dialog.keys.clear();
+    panel.heard.clear();
+    play("key ctrl+a\ntype \"7\"\nkey ctrl+t\nkey ctrl+Enter\nkey ctrl+1");
+    EXPECT_EQ(panel.heard, "1 by 0 ");
+    EXPECT_STREQ(field.savedText(), "7");
+    EXPECT_EQ(dialog.keys, "116 10 1049 ");
 }
 
 TEST(EditField, MayBeDeletedByWhatItSends)
