@@ -125,6 +125,7 @@ public:
     // Makes the folder. Empty for a name that could lead out of it.
     static void swatchPath(SwatchKind kind, const char* name, FilePath& out);
     static bool swatchFileExists(SwatchKind kind, const char* name);
+    void takeFreeSwatchNames(SwatchKind kind); // in place of those that a second window has saved swatches under
     int renameSwatchFile(SwatchKind kind, const char* oldName, const char* newName);
     int deleteSwatchFile(VolmoStyle& style);
     // The files of all placed styles for null. Those that wait for the scene keep their files.

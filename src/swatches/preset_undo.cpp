@@ -31,8 +31,10 @@ void PresetsAcrossStep::follow(const UndoLevel& step)
             continue;
         preset->setThumbnailDirty(true);
         if (preset->binRow() >= 0) {
-            if (name != preset->name())
+            if (name != preset->name()) {
+                scenes.takeFreeSwatchNames(kind);
                 scenes.renameSwatchFile(kind, name.c_str(), preset->name());
+            }
             scenes.saveEditedSwatch(kind, *preset);
             updatePanel(styleKind(kind).panel);
         }

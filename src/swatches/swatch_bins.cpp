@@ -174,6 +174,11 @@ static std::map<VolmoStyle*, std::string> takeFileNames(SwatchKind kind, const s
     return renamed;
 }
 
+void VolmoSceneManager::takeFreeSwatchNames(SwatchKind kind)
+{
+    takeFileNames(kind, m_ownSwatches[kind]);
+}
+
 static void showNewName(SwatchKind kind, const VolmoStyle& preset)
 {
     updatePanel(styleKind(kind).panel);

@@ -156,8 +156,11 @@ TEST_F(Swatches, LeaveFilesOfOthersAlone)
     scenes.saveSwatchBin(MaterialSwatch, &red, false);
     ASSERT_TRUE(renamePreset(red, MaterialSwatch, "Blue"));
     TextFiles::write(folder(MaterialSwatch) / "Red.qvm", "theirs");
+    scenes.undo(); // of the renaming
+    EXPECT_STREQ(red.name(), "Red.1");
     scenes.saveSwatchBin(MaterialSwatch, &add(MaterialSwatch, "Red"), false);
     EXPECT_EQ(files()["Red.qvm"], "theirs");
+    EXPECT_TRUE(files().count("Red.1.qvm") && !files().count("Blue.qvm"));
 }
 
 // An older project or a second window brings one under the name of another kind.
