@@ -605,9 +605,7 @@ void getUndoRedoCounts(SceneX* scene, int& undoCount, int& redoCount)
 
 void forgetLastStep(SceneX& scene)
 {
-    UndoHistory& history = scene.undoHistory();
-    if (history.current > 0)
-        history.clearLevel(--history.current);
+    scene.undoHistory().dropLast();
 }
 
 static bool isNear(const Vec3& a, const Vec3& b)

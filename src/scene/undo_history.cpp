@@ -22,12 +22,23 @@ int UndoHistory::claimLevel()
     if (!length)
         return -1;
     dropRedo();
+    clearLevel(length);
     if (current == length) {
-        clearLevel(0);
-        std::rotate(m_levels.begin(), m_levels.begin() + 1, m_levels.end() - 1);
+        std::rotate(m_levels.begin(), m_levels.begin() + 1, m_levels.end());
         current--;
     }
     return current;
+}
+
+void UndoHistory::dropLast()
+{
+    if (!current)
+        return;
+    clearLevel(--current);
+    if (!m_levels[length].snapshot)
+        return;
+    std::rotate(m_levels.begin(), m_levels.end() - 1, m_levels.end());
+    current++;
 }
 
 void UndoHistory::setLevel(int i, int kind, int tag, SceneX* snapshot)
@@ -35,6 +46,7 @@ void UndoHistory::setLevel(int i, int kind, int tag, SceneX* snapshot)
     m_levels[i].kind = kind;
     m_levels[i].tag = tag;
     m_levels[i].snapshot.reset(snapshot);
+    m_levels[i].entries.clear();
 }
 
 void UndoHistory::swapLevels(int i, int j)

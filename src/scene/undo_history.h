@@ -3,6 +3,7 @@
 //
 // Levels 0 to current - 1 hold the undo steps, the oldest first; the redoCount levels after them the redo steps, the
 // next one first. Level `length` is spare: the recorder builds the opposite of a step there and exchanges the two.
+// Until then it holds the step that the last one has pushed out, which comes back if that one is dropped.
 #pragma once
 
 #include "scene/globals.h"
@@ -38,7 +39,8 @@ public:
     UndoHistory() { setLength(5); }
 
     void setLength(int n); // all steps are lost; 0 or less: nothing is recorded
-    int claimLevel();      // drops the redo steps and, when full, the oldest step; -1 without levels
+    int claimLevel();      // drops the redo steps and, when full, pushes the oldest step out; -1 without levels
+    void dropLast();       // the undo step that was recorded last
     void setLevel(int i, int kind, int tag, SceneX* snapshot);           // the level owns the snapshot
     int levelCount() const { return static_cast<int>(m_levels.size()); } // length + 1, or 0
     UndoLevel& level(int i) { return m_levels[i]; }

@@ -410,6 +410,8 @@ TEST_F(Undo, HoldsTheLastSteps)
         recordUndoChangeOne(&sphere, true);
         sphere.setPrimVal1(i);
     }
+    recordUndoChangeOne(&sphere, true);
+    forgetLastStep(scene); // which costs none of the others
     while (application.undoSteps())
         undoLastStep(&scene);
     EXPECT_EQ(sphere.primVal1(), 1);
