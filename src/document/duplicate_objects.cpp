@@ -91,6 +91,18 @@ static Array<Copy> copyObjects(const Array<SceneMember*>& objects)
     return copies;
 }
 
+// The poses of its track put the copy where they did.
+static void takeHome(Object& copy, Object& source)
+{
+    AnimTrack* track = getApp()->trackManager->trackOfObject(&copy);
+    AnimTrack::Home* home = track ? track->home(copy.ref()) : nullptr;
+    if (!home)
+        return;
+    std::vector<Placement> placements = track->placements(*home);
+    placements[0] = VolmoObjectManager::firstPlacement(source);
+    track->setPlacements(*home, placements);
+}
+
 void VolmoObjectManager::duplicateSelection(const Vec3* offset)
 {
     Array<Object*> selected;
@@ -101,7 +113,8 @@ void VolmoObjectManager::duplicateSelection(const Vec3* offset)
     if (!sources.count())
         return;
     const Vec3 move = offset ? *offset : getApp()->prefs->duplicationOffset;
-    for (const Copy& copy : copyObjects(sources)) {
+    const Array<Copy> copies = copyObjects(sources);
+    for (const Copy& copy : copies) {
         Transform& place = copy.object->transform();
         place.setTranslation(place.translation() + move);
         made.append(copy.object);
@@ -109,6 +122,8 @@ void VolmoObjectManager::duplicateSelection(const Vec3* offset)
 
     VolmoTrackManager& tracks = *getApp()->trackManager;
     tracks.addTrack("Object Track", made, AnimTrack::ObjectTrack);
+    for (const Copy& copy : copies)
+        takeHome(*copy.object, *copy.source);
     clearSelection();
     for (SceneMember* object : made)
         currentScene()->addToSelection(object, true);

@@ -17,6 +17,7 @@
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
 #include "swatches/object_style_manager.h"
+#include "timeline/track_manager.h"
 
 #include <algorithm>
 #include <cmath>
@@ -131,17 +132,24 @@ void VolmoObjectManager::applyTransformToSelection(const Transform& wanted, Obje
     }
 }
 
+// Drawings and the parts of models don't begin at the origin.
+Placement VolmoObjectManager::firstPlacement(Object& object)
+{
+    AnimTrack* track = getApp()->trackManager->trackOfObject(&object);
+    const AnimTrack::Home* home = track ? track->home(object.ref()) : nullptr;
+    Placement first = home ? home->placement : Placement();
+    first.setPivot(object.transform().origin());
+    return first;
+}
+
 void VolmoObjectManager::resetSelectionTransforms()
 {
     const Array<Object*> objects = selection();
     if (!objects.count())
         return;
     recordPlacementUndo();
-    for (Object* object : objects) {
-        object->transform().setTranslation({});
-        object->transform().setRotation({});
-        object->transform().setScale({1, 1, 1});
-    }
+    for (Object* object : objects)
+        object->transform() = firstPlacement(*object).transform();
 }
 
 void VolmoObjectManager::setSelectionEnabled(bool enabled)

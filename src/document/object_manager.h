@@ -23,6 +23,7 @@ class TextBlock;
 class Transform;
 class VolmoTextDialog;
 class qvWindow;
+struct Placement;
 struct Vec3;
 
 // What the commands answer that read files or ask the user
@@ -67,7 +68,8 @@ public:
     void centerSelection(bool flat); // flat: it keeps its depth
     // Sets what differs from the transform: place of the pivot, rotation, scale. One object, or null for all selected.
     void applyTransformToSelection(const Transform& transform, Object* object);
-    void resetSelectionTransforms();
+    static Placement firstPlacement(Object& object); // where it was made, and the original of a copy
+    void resetSelectionTransforms();                 // there
     void setSelectionEnabled(bool enabled);
     void finishCreation(bool frameCamera); // after objects were made and selected
 

@@ -1,6 +1,7 @@
 #include "panels/object_settings.h"
 
 #include "anim/flag_cluster.h"
+#include "anim/placement.h"
 #include "document/app.h"
 #include "document/object_manager.h"
 #include "document/scene_manager.h"
@@ -516,18 +517,20 @@ static void keepPlacement()
 }
 
 // The button below three fields
-static Edit resetAxes(int firstId, double value)
+static Edit resetAxes(Vec3 Placement::*part)
 {
     bool recorded = false;
-    for (const Setting<Object>& setting : placementSettings)
-        for (Object* object : selected<Object>()) {
-            if (setting.id < firstId || setting.id > firstId + 2 || setting.get(*object) == value)
-                continue;
-            if (!recorded)
-                manager().recordPlacementUndo();
-            recorded = true;
-            setting.set(*object, value);
-        }
+    for (Object* object : selected<Object>()) {
+        Placement place(object->transform());
+        const Vec3 first = manager().firstPlacement(*object).*part;
+        if (place.*part == first)
+            continue;
+        if (!recorded)
+            manager().recordPlacementUndo();
+        recorded = true;
+        place.*part = first;
+        object->transform() = place.transform();
+    }
     return recorded ? Edit::Done : Edit::None;
 }
 
@@ -547,11 +550,13 @@ static Edit applyPlacement(Controls& controls, const qvEvent& event)
     Edit edit;
     switch (event.controlId) {
     case ResetPosition:
+        edit = resetAxes(&Placement::translation);
+        break;
     case ResetRotation:
-        edit = resetAxes(event.controlId - 3, 0);
+        edit = resetAxes(&Placement::rotation);
         break;
     case ResetScale:
-        edit = resetAxes(Scale, 100);
+        edit = resetAxes(&Placement::scale);
         break;
     default:
         edit = controls.apply(event, placementSettings, selected<Object>(), [] { manager().recordPlacementUndo(); });

@@ -90,6 +90,18 @@ TEST_F(VectorObjects, OpenedWithColoursAndTakenBackInOneStep)
     ASSERT_EQ(scene.objectCount(), 3);
     EXPECT_EQ(place(), opened);
     EXPECT_GT(object().geometry(PreviewQuality)->polygonCount(), 0);
+
+    // "Reset" leads back there, also for a copy.
+    for (int i : {0, 3}) {
+        scene.select(&object(i));
+        object(i).transform().setTranslation({70, 80, 90});
+        object(i).transform().setRotation({0, 0, 30});
+        test.finishMove();
+        manager.resetSelectionTransforms();
+        test.finishMove();
+        EXPECT_EQ(place(i), opened) << i;
+        manager.duplicateSelection(nullptr);
+    }
 }
 
 // The menu of the set-up window goes through the panel.
