@@ -325,7 +325,7 @@ void VolmoObjectPanel::place(bool reset)
         manager().resetSelectionTransforms();
     else
         manager().centerSelection(false);
-    getApp()->trackManager->checkEditAtPose(false, true, false, nullptr, nullptr, false);
+    getApp()->trackManager->checkEditAtPose(false, true, false, nullptr, nullptr, true);
     forgetStepWithoutMove(*currentScene());
 }
 

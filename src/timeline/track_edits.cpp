@@ -31,19 +31,28 @@ static int segmentFor(const AnimTrack& track, int frame)
     return i;
 }
 
+// The ways to a pose: in a window without the timeline, and in one that has it. Nobody goes there unasked, as the
+// picture is made of the present moment.
+static constexpr const char* objectAdvice[] = {
+    "Object positions can only be adjusted at Poses, and this picture shows a moment between two of them. To get to a "
+    "Pose, press OK, then open the picture again with \"imagehost --timeline\".",
+    "Object positions can only be adjusted at Poses. Move the Time Marker over the Pose you want to change, then make "
+    "adjustments."};
+static constexpr const char* cameraAdvice[] = {
+    "This picture shows a moment between two Poses of the Camera. Take the Camera Offline, or press OK, then open the "
+    "picture again with \"imagehost --timeline\" to get to a Pose.",
+    "Take the Camera Offline, or move the Time Marker over the Pose you want to change, then make adjustments."};
+
 // False: the user went offline, and the edit is no longer about the tracks.
 static bool tellWhyNot(bool isCameraEdit)
 {
     stopPlayback();
+    const bool hasTimeline = panelOpen(TimelinePanel);
     if (!isCameraEdit) {
-        getApp()->showMessage("Object positions can only be adjusted at Poses. Move the Time Marker over the Pose you "
-                              "want to change, then make adjustments.",
-                              false);
+        getApp()->showMessage(objectAdvice[hasTimeline], false);
         return true;
     }
-    if (!userWants(
-            "Take the Camera Offline, or move the Time Marker over the Pose you want to change, then make adjustments.",
-            "Take Offline"))
+    if (!userWants(cameraAdvice[hasTimeline], "Take Offline"))
         return true;
     getApp()->sceneManager->clearOfflineCamera();
     getApp()->cameraManager->setCameraOffline(true, true, true);

@@ -161,7 +161,7 @@ TEST(ObjectPanel, TypedPositionsStayInThePoses)
     lookAround();
     EXPECT_EQ(places(), before);
 
-    // One question for all letters, and nothing moves.
+    // One message for all letters, and nothing moves.
     AnimTrack& track = *tracks.trackAt(0);
     Array<SceneMember*> letters;
     text.collectCharObjects(letters);
@@ -169,8 +169,11 @@ TEST(ObjectPanel, TypedPositionsStayInThePoses)
     track.insertSegment(letters, Array<SceneMember*>(), PoseSegment, 50, 60);
     tracks.setCurrentTime(40);
     editor.show();
-    play("answer ok\nclick id:18\ntype \"70\"\nkey Enter\nexpect \"*only be adjusted at Poses*\" last box");
-    EXPECT_EQ(places(), before);
+    for (const char* edit :
+         {"click id:18\ntype \"70\"\nkey Enter", "click text:Reset", "click \"text:Move To Center\""}) {
+        play(std::string("answer ok\n") + edit + "\nexpect \"*only be adjusted at Poses*--timeline*\" last box");
+        EXPECT_EQ(places(), before) << edit;
+    }
 }
 
 // Solids keep about their size when they become others.
