@@ -13,11 +13,13 @@
 #include "document/scene_manager.h"
 #include "document/scene_merge.h"
 #include "document/undo.h"
+#include "modeling/profile_sequence.h"
 #include "scene/object.h"
 #include "scene/scene.h"
 #include "timeline/track_manager.h"
 #include "ui/file_spec.h"
 
+#include <algorithm>
 #include <cstring>
 #include <string>
 #include <vector>
@@ -133,12 +135,24 @@ static Members importObjects(SceneX& source, SceneX& scene)
     return made;
 }
 
+static bool holdsLayerCycle(const SceneX& scene)
+{
+    return std::ranges::any_of(scene.members(ProfileMember),
+                               [](SceneMember* profile) { return dynamic_cast<ProfileM*>(profile); });
+}
+
 int VolmoSceneManager::importScene(const char* path, bool cameras, bool objects)
 {
     const WaitCursor cursor(1);
     SceneX source;
     bool isWhole;
-    if (!readScene(path, source, isWhole))
+    const int frame = sequenceFrame, frameCount = sequenceFrameCount;
+    const bool isRead = readScene(path, source, isWhole);
+    if (!isRead || !objects || holdsLayerCycle(*currentScene)) { // else the first ones bring their clock along
+        setProfileSequenceFrameCount(frameCount);
+        setProfileSequenceFrame(frame);
+    }
+    if (!isRead)
         return -1;
 
     const QuorvaneApp& app = *getApp();

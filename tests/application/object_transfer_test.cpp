@@ -1,5 +1,5 @@
 // Objects that are made, copied, and taken from one scene to another: each stands where its source did.
-#include "../tools/typed_text.h"
+#include "../tools/each_object.h"
 #include "anim/anim_track.h"
 #include "anim/flag_cluster.h"
 #include "application.h"
@@ -288,4 +288,22 @@ TEST(SceneImports, AreOneStep)
         }
         manager.undo();
     }
+}
+
+// The first layer cycle of a scene brings its number of frames along. Later ones go by that of the scene.
+TEST(SceneImports, LeaveTheClockOfLayerCycles)
+{
+    const TestApplication application;
+    VolmoSceneManager& manager = *application.app->sceneManager;
+    makeObject(ObjectKind::LayerCycle, "Logo");
+    setProfileSequenceFrameCount(200);
+    qvFileSpec file(application.path("source.qvp").c_str());
+    ASSERT_EQ(manager.saveProject(file, false), 0);
+    ASSERT_EQ(manager.loadScene(nullptr, false, false, false, true), 0);
+    for (int own : {30, 300}) {
+        setProfileSequenceFrameCount(own);
+        ASSERT_EQ(manager.importScene(file.path(), false, true), 0);
+        EXPECT_EQ(sequenceFrameCount, own == 30 ? 200 : 300);
+    }
+    setProfileSequenceFrameCount(30);
 }
