@@ -358,13 +358,28 @@ constexpr Setting<FlagCluster> nudge(int id)
             }};
 }
 
+// The cloth and the point to turn about, moved along the pole to where a flag hangs by its edge
+void hang(FlagUnit& unit, double nudge)
+{
+    const bool isAtSide = unit.lockEdge == FlagUnit::LockLeft || unit.lockEdge == FlagUnit::LockRight ||
+                          unit.lockEdge == FlagUnit::LockLeftRight;
+    unit.flagNudge = {0, isAtSide ? nudge : 0, 0};
+    unit.setPivotOffset(0, isAtSide ? unit.flagpoleLength / 2 : 0, 0);
+}
+
 const Setting<FlagCluster> flagSettings[] = {
     flag<&FlagUnit::width, cloth>(FlagWidth),
     flag<&FlagUnit::height, cloth>(FlagHeight),
     flag<&FlagUnit::meshType, cloth>(MeshDirection),
     flag<&FlagUnit::nu, cloth>(HorizontalMeshes),
     flag<&FlagUnit::nv, cloth>(VerticalMeshes),
-    flag<&FlagUnit::lockEdge, cloth | poles>(LockEdges),
+    {LockEdges, [](FlagCluster& flag) { return double(flag.flagUnit().lockEdge); },
+     [](FlagCluster& flag, double edge) {
+         FlagUnit& unit = flag.flagUnit();
+         unit.lockEdge = int(edge);
+         hang(unit, std::max(0.48 * unit.flagpoleLength - unit.height / 2, 0.)); // as high up as a new flag
+         flag.setChange(cloth | poles);
+     }},
     flag<&FlagUnit::lockPoints, cloth | poles>(LockPoints),
     nudge<&Vec3::x>(FlagNudge),
     nudge<&Vec3::y>(FlagNudge + 1),
@@ -413,10 +428,7 @@ void fitToPole(FlagCluster& flag, int sizeItem)
     quickSizeFlag(sizeItem, unit.lockEdge, width, height, unit.flagpoleLength, unit.flagpoleRadius, nudge);
     unit.width = int(width);
     unit.height = int(height);
-    unit.flagNudge = nudge;
-    const bool hangsAtItsSide = unit.lockEdge == FlagUnit::LockLeft || unit.lockEdge == FlagUnit::LockRight ||
-                                unit.lockEdge == FlagUnit::LockLeftRight;
-    unit.setPivotOffset(0, hangsAtItsSide ? unit.flagpoleLength / 2 : 0, 0);
+    hang(unit, nudge.y);
     flag.setChange(again | poles);
 }
 

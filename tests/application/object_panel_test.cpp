@@ -176,6 +176,18 @@ TEST(ObjectPanel, TypedPositionsStayInThePoses)
     }
 }
 
+TEST(ObjectPanel, AFlagStaysAtItsPoleWhicheverEdgeIsLocked)
+{
+    ObjectEditor editor;
+    editor.select({makeObject(ObjectKind::Flag, "Flag")});
+    const struct {
+        const char *edge, *nudge, *pivotOffset;
+    } cases[] = {{"Top", "0", "0"}, {"Right", "24", "50"}, {"All Sides", "0", "0"}, {"Left", "24", "50"}};
+    for (const auto& c : cases)
+        play(std::string("choose id:607 \"") + c.edge + "\"\nexpect " + c.nudge + " text id:610\nexpect " +
+             c.pivotOffset + " text id:615>id:615");
+}
+
 // Solids keep about their size when they become others.
 TEST(ObjectPanel, EachPrimitiveBecomesEachOther)
 {
