@@ -101,8 +101,9 @@ protected:
     void command(int id, HWND button) override
     {
         if (id == kKeep) {
-            m_own[m_well] = m_colour;
-            m_well = (m_well + 1) % kOwnColours;
+            if (m_own[nextWell()])
+                std::rotate(m_own, m_own + 1, m_own + kOwnColours);
+            m_own[nextWell()] = m_colour;
             return repaint();
         }
         m_accepted = button && id == IDOK;
@@ -130,8 +131,10 @@ private:
     void showNumbers()
     {
         int channels[3] = {GetRValue(m_colour), GetGValue(m_colour), GetBValue(m_colour)};
-        for (int i = 0; i < 3; ++i)
+        for (int i = 0; i < 3; ++i) {
             setText(kRed + i, std::to_string(channels[i]));
+            SendMessage(item(kRed + i), EM_SETSEL, 0, -1); // for what is typed next
+        }
     }
     void setColour(COLORREF colour)
     {
@@ -195,7 +198,7 @@ private:
         for (int i = 0; i < kOwnColours; ++i) {
             RECT well = wellRect(i);
             fill(context, well, m_own[i]);
-            FrameRect(context, &well, greyBrush(i == m_well ? 0xFF : 0));
+            FrameRect(context, &well, greyBrush(i == nextWell() ? 0xFF : 0));
         }
     }
     static RECT wellRect(int i)
@@ -223,16 +226,18 @@ private:
     void pickWell(POINT at)
     {
         for (int i = 0; i < kOwnColours; ++i)
-            if (contains(wellRect(i), at)) {
-                m_well = i;
+            if (contains(wellRect(i), at))
                 setColour(m_own[i]);
-            }
+    }
+    // The first black one, which is free: "Keep" fills it. Without any the oldest colour makes room for a last one.
+    int nextWell() const
+    {
+        return std::min(int(std::find(m_own, m_own + kOwnColours, COLORREF(0)) - m_own), kOwnColours - 1);
     }
 
     COLORREF* m_own;
     COLORREF m_old, m_colour = 0;
     Hsv m_hsv;
-    int m_well = 0; // that "Keep" fills next
     bool m_accepted = false;
 };
 

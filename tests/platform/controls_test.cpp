@@ -470,4 +470,15 @@ TEST_F(Choosers, FolderAndColour)
     play("click active\nanswer cancel\nanswer color=9,9,9 cancel");
     EXPECT_FALSE(folderChosen || colourChosen);
     EXPECT_EQ(colour, RGB(255, 128, 0));
+
+    play("click active\nanswer cancel\ntype \"200\"\nclick text:Keep\nanswer ok"); // over the first number
+    EXPECT_EQ(colour, RGB(200, 128, 0));
+    EXPECT_EQ(own[0], RGB(255, 128, 0));
+    EXPECT_EQ(own[1], colour);
+    std::string more; // than there is room for
+    for (int green = 1; green <= 15; green++)
+        more += "answer color=0," + std::to_string(green) + ",0\nclick text:Keep\n";
+    play("click active\nanswer cancel\n" + more + "answer ok");
+    EXPECT_EQ(own[0], RGB(200, 128, 0));
+    EXPECT_EQ(own[15], RGB(0, 15, 0));
 }
