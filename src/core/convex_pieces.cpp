@@ -48,6 +48,7 @@ void PolyShape2::buildGrid()
 
     m_notes.clear();
     m_notes.setCount(links.count());
+    m_starts = {};
     for (int i = 0; i < links.count(); i++) {
         if (!isLive(i))
             continue;
@@ -58,13 +59,13 @@ void PolyShape2::buildGrid()
     }
     separateTouchingCorners();
 
-    m_firstLive = 0;
     m_linkLimit = 3 * links.count();
     m_gridLinks.clear();
     Array<Vec2> places;
     for (int i = 0; i < links.count(); i++) {
         if (!isLive(i))
             continue;
+        m_starts.push(i);
         m_gridLinks.append(i);
         places.append({double(m_notes[i].x), double(m_notes[i].y)});
     }
@@ -200,9 +201,9 @@ int PolyShape2::extractConvexPiece(Array<int>& out, int max)
 {
     if (m_notes.count() != links.count())
         buildGrid();
-    while (m_firstLive < links.count() && !isLive(m_firstLive))
-        m_firstLive++;
-    for (int start = m_firstLive; start < links.count(); start++) {
+    while (!m_starts.empty()) {
+        const int start = m_starts.top();
+        m_starts.pop();
         if (!isLive(start))
             continue;
         if (!growPiece(start, max, out))

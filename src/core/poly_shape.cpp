@@ -106,6 +106,11 @@ void PolyShape2::setNext(int link, int next)
     links[link].next = next;
     if (next >= 0 && next < m_notes.count())
         m_notes[next].previous = link;
+    if (link >= m_notes.count())
+        return;
+    m_starts.push(link); // a piece that begins here, or one before, is another one now
+    if (m_notes[link].previous >= 0)
+        m_starts.push(m_notes[link].previous);
 }
 
 void PolyShape2::reverseLoop(int start)

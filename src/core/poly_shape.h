@@ -11,6 +11,10 @@
 #include "core/segment.h"
 #include "core/vectors.h"
 
+#include <functional>
+#include <queue>
+#include <vector>
+
 struct LoopLink {
     int pointIndex = -1; // -1: deleted
     int next = -1;       // the following link; -1: none
@@ -129,8 +133,9 @@ private:
     BucketGrid2 m_grid;
     Array<int> m_gridLinks;  // the link of each grid item
     Array<LinkNote> m_notes; // per link; empty without a grid
-    int m_firstLive = 0;     // no live link before this one
-    int m_linkLimit = 0;     // more links than this come from loops that cross
+    // Where a piece may begin, the first link on top. Elsewhere there was none, and nothing has changed.
+    std::priority_queue<int, std::vector<int>, std::greater<>> m_starts;
+    int m_linkLimit = 0; // more links than this come from loops that cross
 };
 
 // One unit normal per point, to the right of the way: out of a counter-clockwise loop.
