@@ -160,14 +160,15 @@ void PolyShape2::collectLoops(Array<int>& starts, Array<int>& depths, bool orien
             loop.container = bySize[j];
             previous = &other;
         }
-        strokesMayCross |= loop.depth % 2 && loop.runsLike(loops[loop.container]);
+        strokesMayCross |= loop.depth && (loop.depth % 2 == 1) == loop.runsLike(loops[loop.container]);
     }
-    // A stroke drawn across another one may begin inside it, and is no hole for that.
+    // A stroke drawn across another one may begin inside it, and is no hole for that. Its own hole may lie in both, and
+    // is one all the same. So where loops cross, their direction tells.
     if (strokesMayCross) {
         const Array<char> crossed = findCrossedLoops(*this, loops);
         for (int i = 0; i < loops.count(); i++)
-            if (loops[i].depth % 2 && crossed[i] && loops[i].runsLike(loops[loops[i].container]))
-                loops[i].depth = 0;
+            if (loops[i].depth && crossed[i])
+                loops[i].depth = loops[i].runsLike(loops[loops[i].container]) ? 0 : 1;
     }
 
     starts.clear();

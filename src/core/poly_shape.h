@@ -68,7 +68,8 @@ public:
     bool isClockwise(int start) const { return loopArea(start) <= 0; }
     bool loopContainsPoint(int start, const Vec2& point) const;
     // The first link of every loop, and how many loops it lies in. A stroke drawn across another one has depth 0, even
-    // when it begins inside. With `orient`, loops at even depths are turned counter-clockwise and others clockwise.
+    // when it begins inside, and its hole 1. With `orient`, loops at even depths are turned counter-clockwise and
+    // others clockwise.
     void collectLoops(Array<int>& starts, Array<int>& depths, bool orient);
     void orientLoops();
 

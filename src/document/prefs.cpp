@@ -88,6 +88,7 @@ void VolmoPrefs::rebuildUserEdgeStyles()
         file.append(name.cStr());
         AIParser reader(scene);
         reader.setFileName(file);
+        reader.setForBevels();
         reader.parse(true);
     }
     for (int i = scene.profileCount() - 1; i >= 0; i--) // an empty layer is no bevel

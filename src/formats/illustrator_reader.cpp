@@ -20,11 +20,42 @@
 #include <charconv>
 #include <cmath>
 #include <cstdio>
+#include <span>
 #include <utility>
 
 static bool isBlank(char c)
 {
     return c == ' ' || (c >= '\t' && c <= '\r');
+}
+
+// By the control points, which is close enough to tell the direction
+static double areaOf(const CompositeCurve2& contour)
+{
+    Array<Vec2> points;
+    for (const Curve2& curve : contour.curves)
+        for (int i = 0; i < curve.pointCount(); i++)
+            points.append(curve.point(i));
+    double sum = 0;
+    for (int i = 1; i + 1 < points.count(); i++)
+        sum += cross(points[i] - points[0], points[i + 1] - points[0]);
+    return sum / 2;
+}
+
+// Where paths cross, the direction tells holes from what is filled: so the rim of each runs counter-clockwise.
+static void turnPaths(const AIParser::ProfileRecord& record)
+{
+    Array<CompositeCurve2>& contours = record.profile->inputOutline()->contours;
+    for (size_t i = 0; i < record.paths.size() && contours.count() > 1; i++) {
+        const int end = i + 1 < record.paths.size() ? record.paths[i + 1] : contours.count();
+        const std::span<CompositeCurve2> path(contours.at(record.paths[i]), size_t(end - record.paths[i]));
+        double rim = 0;
+        for (const CompositeCurve2& contour : path)
+            if (const double area = areaOf(contour); std::abs(area) > std::abs(rim))
+                rim = area;
+        if (rim < 0)
+            for (CompositeCurve2& contour : path)
+                contour.reverse();
+    }
 }
 
 bool AIParser::parse(bool layersAsObjects, const char* layerName, bool singleProfile, bool ignoreGroups)
@@ -50,6 +81,8 @@ bool AIParser::parse(bool layersAsObjects, const char* layerName, bool singlePro
     for (ProfileRecord& record : m_results) {
         if (const String& layer = record.profile->layerName(); !layer.isEmpty())
             record.profile->setLayerName(layers.free(layer.cStr()).c_str());
+        if (!m_forBevels)
+            turnPaths(record);
         record.profile->snapBevelEnds();
         record.profile->finishOutline();
     }
@@ -105,6 +138,10 @@ void AIParser::readOperator(std::string_view line)
 
 void AIParser::readGroup(std::string_view name)
 {
+    if (name == "*u" || name == "*U") {
+        m_isCompound = name == "*u";
+        m_pathGoesOn = false;
+    }
     if (m_layersAsObjects)
         return;
     const bool isCompound = name.starts_with('*');
@@ -344,7 +381,11 @@ void AIParser::finishPath(Paint paint)
     if (m_contour) {
         m_contour->cleanUp();
         if (m_contour->curves.count() > 0) {
-            Array<CompositeCurve2>& contours = m_results[size_t(m_record)].profile->inputOutline()->contours;
+            ProfileRecord& record = m_results[size_t(m_record)];
+            Array<CompositeCurve2>& contours = record.profile->inputOutline()->contours;
+            if (!m_pathGoesOn || record.paths.empty())
+                record.paths.push_back(contours.count());
+            m_pathGoesOn = m_isCompound;
             if (!contours.count())
                 contours.reserve(1); // thousands of small shapes have no more
             contours.append(std::move(*m_contour));
@@ -382,7 +423,7 @@ void AIParser::newProfile()
     profile->setFileName(m_path.c_str());
     profile->setLayerName(m_layersAsObjects ? m_layer.name.c_str() : "");
     m_record = int(m_results.size());
-    m_results.push_back({profile, profile->name(), {}, {}});
+    m_results.push_back({profile, profile->name(), {}, {}, {}});
 }
 
 void AIParser::finishProfile(int paint)

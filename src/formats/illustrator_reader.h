@@ -24,6 +24,7 @@ public:
         ProfileI* profile = nullptr;        // the scene's; how it is painted is in its paintKind
         std::string objectName;             // for the object that is made of it
         std::optional<ColorF> fill, stroke; // none: as before it in the file
+        std::vector<int> paths;             // the first contour of each: a compound path has several
     };
     struct ColorRecord {
         std::string name;
@@ -34,6 +35,7 @@ public:
     explicit AIParser(SceneX& scene) : m_scene(scene) {}
 
     void setFileName(const char* path) { m_path = path; }
+    void setForBevels() { m_forBevels = true; } // their contours keep their directions
 
     // To be called once. With a layer's name only that layer is read. ignoreGroups: the paths of groups are on their
     // own. False: the file can't be read, or there is no drawing in it; one without paths gives no results.
@@ -96,7 +98,7 @@ private:
 
     SceneX& m_scene;
     std::string m_path;
-    bool m_layersAsObjects = false, m_singleProfile = false, m_ignoreGroups = false;
+    bool m_forBevels = false, m_layersAsObjects = false, m_singleProfile = false, m_ignoreGroups = false;
     std::optional<std::string> m_wantedLayer;
 
     std::vector<ProfileRecord> m_results;
@@ -112,6 +114,7 @@ private:
     Vec2 m_point;                             // where it has come to
     bool m_lineGoesOn = false;                // its last curve is a polyline that ends there
     bool m_ignorePath = false;
+    bool m_isCompound = false, m_pathGoesOn = false; // with the next contour
 
     Layer m_layer;
     std::vector<OuterLayer> m_outerLayers;

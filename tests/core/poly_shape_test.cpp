@@ -275,6 +275,9 @@ const UnionCase unionCases[] = {
      {box(0, 0, 10, 10), reversed(box(4, 4, 6, 6)), box(0, 0, 10, 10), reversed(box(4, 4, 6, 6))},
      96},
     {"ring on a disc", {box(0, 0, 10, 10), box(0, 0, 10, 10), box(4, 4, 6, 6)}, 100},
+    {"rings across each other",
+     {box(0, 0, 10, 10), reversed(box(2, 2, 8, 8)), box(6, 3, 12, 9), reversed(box(7, 4, 11, 8))},
+     78},
     {"stroke drawn twice in part", {loopOf({{0, 0}, {5, 0}, {9, 0}, {9, 4}, {5, 4}, {0, 4}}), box(5, 0, 9, 4)}, 36},
 };
 

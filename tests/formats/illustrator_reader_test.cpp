@@ -146,6 +146,25 @@ TEST(IllustratorReader, CurvesAndJoins)
     EXPECT_GT(contour.length(), 30);
 }
 
+// The second ring is drawn the other way round; so is the square, which is a path of its own.
+TEST(IllustratorReader, RimsRunInOneDirection)
+{
+    const std::string large = "0 0 m\n9 0 l\n9 9 l\n0 9 l\n0 0 l\nf\n",
+                      small = "2 2 m\n2 7 l\n7 7 l\n7 2 l\n2 2 l\nf\n";
+    const std::string largeTurned = "0 0 m\n0 9 l\n9 9 l\n9 0 l\n0 0 l\nf\n",
+                      smallTurned = "2 2 m\n7 2 l\n7 7 l\n2 7 l\n2 2 l\nf\n";
+    write(drawing("*u\n" + large + small + "*U\n*u\n" + smallTurned + largeTurned + "*U\n" + small));
+    SceneX scene;
+    AIParser reader(scene);
+    ASSERT_TRUE(parse(reader, Whole));
+    std::string directions;
+    for (const CompositeCurve2& contour : reader.results()[0].profile->inputOutline()->contours) {
+        const Curve2& curve = contour.curves[0];
+        directions += cross(curve.point(1) - curve.point(0), curve.point(2) - curve.point(1)) > 0 ? '+' : '-';
+    }
+    EXPECT_EQ(directions, "+--++");
+}
+
 TEST(IllustratorReader, NamesGoOnAndLayerNamesAreKept)
 {
     TextFiles::write(file,
