@@ -111,9 +111,9 @@ void takeNewObjects(const NewObjects& made)
         for (DAGNode* node : nodes)
             scaleInWorld(*node, made.scale);
     app.trackManager->addTracksForNewObjects(made.firstObject, isShiftDown());
-    manager.finishCreation(made.firstObject == 0);
     if (made.recordUndo)
         recordUndoCreated(made.objects);
+    manager.finishCreation(made.firstObject == 0);
     updatePanel(PreviewPanel, 1);
 }
 

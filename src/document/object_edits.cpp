@@ -164,7 +164,8 @@ void VolmoObjectManager::finishCreation(bool frameCamera)
     updatePanel(ObjectPanel);
     selectionChanged();
     const QuorvaneApp& app = *getApp();
-    if (frameCamera && !app.sceneManager->cameraOffline) {
+    if (CameraX* camera = currentCamera(); camera && frameCamera && !app.sceneManager->cameraOffline) {
+        keepInLastStep(*camera);
         app.cameraManager->applyLensPreset(NormalLens, false);
         app.cameraManager->applyViewPreset(HighRightView, false);
     }

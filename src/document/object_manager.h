@@ -71,7 +71,7 @@ public:
     static Placement firstPlacement(Object& object); // where it was made, and the original of a copy
     void resetSelectionTransforms();                 // there
     void setSelectionEnabled(bool enabled);
-    void finishCreation(bool frameCamera); // after objects were made and selected
+    void finishCreation(bool frameCamera); // after objects were made, with their undo step, and selected
 
     // ---- Materials and styles
     const NamedRef* partMaterial(int part) const;                             // of the current object; null without one

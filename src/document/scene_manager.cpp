@@ -287,7 +287,7 @@ void VolmoSceneManager::refreshAfterUndo(int code)
     default:
         return;
     }
-    updatePanel(PreviewPanel, code == AnimTrackMember ? 0 : 1); // cameras may have come back, with their lenses
+    updatePanel(PreviewPanel); // cameras may have come back, with their lenses
 }
 
 // ---- Offline camera. Whichever view is left first is kept for the way back.

@@ -291,6 +291,18 @@ void addToLastStep(const Array<SceneMember*>& made)
             addAbsent(history.level(history.current - 1), member->number);
 }
 
+void keepInLastStep(SceneMember& member)
+{
+    UndoHistory& history = member.scene()->undoHistory();
+    if (!history.current)
+        return;
+    try {
+        addCopies(history.level(history.current - 1), listOf(&member));
+    } catch (const std::bad_alloc&) {
+        clearUndoHistory(member.scene());
+    }
+}
+
 void recordUndoTextEdit(const Array<SceneMember*>& members, bool sharesProfiles)
 {
     recordStep(members, UndoTextEdited, TextBlockMember, sharesProfiles);

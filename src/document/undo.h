@@ -30,6 +30,7 @@ void recordUndoChangeOne(SceneMember* member, bool sharesProfiles);
 void recordUndoTracks(SceneX& scene, const Array<SceneMember*>& others);
 // What was made after a step was recorded, and is to go with it
 void addToLastStep(const Array<SceneMember*>& made);
+void keepInLastStep(SceneMember& member); // which is about to change with what the step was recorded for
 // The text block first, then all tracks of the scene, then the block's objects.
 void recordUndoTextEdit(const Array<SceneMember*>& members, bool sharesProfiles);
 void recordUndoRename(SceneX* scene, const char* oldName, const char* newName);

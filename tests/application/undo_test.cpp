@@ -42,7 +42,6 @@ protected:
         setUndoLevels(&scene, mostSteps);
         manager.quietMode = true;
         scene.animGlobals()->setModified(true); // they are always written
-        manager.cameraOffline = true;           // the first object of a scene moves it, but undo doesn't
     }
 
     // All that can be reached from what the user sees, at the start of the animation
