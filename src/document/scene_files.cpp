@@ -462,8 +462,9 @@ try {
         backgroundImageMap()->marked = backgroundImageMap()->getImageFile()->marked = 0;
     std::string text = renderer->current.shadows ? "" : "without shadows\n";
     text += savedText(scene) + savedText(*getApp()->forcesManager);
-    for (const auto& view : getApp()->cameraManager->views())
-        text += savedText(*view);
+    const auto& views = getApp()->cameraManager->views();
+    for (size_t i = 1; i < views.size(); i++) // the first one is that of the camera
+        text += savedText(*views[i]);
     return withoutLines(text, {"selected ", "aspect ", "currFrame ", "visibleFrame"});
 } catch (const std::bad_alloc&) {
     return {};
