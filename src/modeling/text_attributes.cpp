@@ -87,7 +87,6 @@ HFONT TextAttr::rebuildGdiFont()
             return;
         ascent = metrics.tmAscent;
         descent = metrics.tmDescent;
-        maxCharWidth = metrics.tmMaxCharWidth;
     });
     return gdiFont;
 }

@@ -47,7 +47,7 @@ public:
     int emWidthValue = 72;                      // the em: what emWidth answered when it was set
 
     HFONT gdiFont = nullptr;
-    int ascent = 0, descent = 0, maxCharWidth = 0; // of the GDI font
+    int ascent = 0, descent = 0; // of the GDI font
 
     int write(CommandIO& io) override;
     Registry& keywordTable() override;

@@ -1,5 +1,6 @@
 #include "modeling/text_layout.h"
 
+#include "platform/letters.h"
 #include "ui/device.h"
 #include "ui/picture.h"
 
@@ -176,30 +177,43 @@ static void justifyRange(int maxWidth, Array<TextChar>& chars, int first, int la
             chars[i].width += extra;
 }
 
+// The cell of a character, seen from where it is drawn, and all ink that goes beyond it
+static RECT areaOf(const TextAttr& attr, int code)
+{
+    const qvDevice screen;
+    const HGDIOBJ previous = SelectObject(screen.dc(), attr.gdiFont);
+    const RECT ink = plat::inkOf(screen.dc(), UINT(code));
+    SelectObject(screen.dc(), previous);
+    return {std::min<LONG>(ink.left, 0), std::min<LONG>(ink.top, -attr.ascent), ink.right,
+            std::max<LONG>(ink.bottom, attr.descent)};
+}
+
 static void drawCharacter(const TextDrawing& drawing, const TextAttr& attr, int code, int x, int baseline)
 {
-    const int width = attr.maxCharWidth, height = attr.ascent + attr.descent;
-    if (!attr.gdiFont || width < 1 || height < 1)
+    if (!attr.gdiFont)
         return;
     WCHAR text[] = {WCHAR(code), 0};
-    const auto draw = [&](HDC device, int left, int top) {
+    const auto draw = [&](HDC device, int left, int line) {
         const HGDIOBJ previous = SelectObject(device, attr.gdiFont);
-        RECT cell{left, top, left + width, top + height};
+        RECT place{left, line - attr.ascent, left, line};
         SetBkMode(device, TRANSPARENT);
-        DrawTextExW(device, text, 1, &cell, DT_NOPREFIX, nullptr);
+        DrawTextExW(device, text, 1, &place, DT_NOPREFIX | DT_NOCLIP, nullptr);
         SelectObject(device, previous);
     };
     if (attr.widthScale == 100 && attr.heightScale == 100)
-        return draw(drawing.device, x, baseline - attr.ascent);
+        return draw(drawing.device, x, baseline);
     // White on black, then stretched: how much of each pixel is ink. The ground gets that much darker.
-    const int top = int(baseline - attr.ascent * attr.heightScale / 100);
+    const RECT area = areaOf(attr, code);
+    const int width = area.right - area.left, height = area.bottom - area.top;
+    x += int(area.left * attr.widthScale / 100);
+    const int top = int(baseline + area.top * attr.heightScale / 100);
     const int wide = int(width * attr.widthScale / 100), high = int(height * attr.heightScale / 100);
     if (wide < 1 || high < 1 || std::max(double(width) * height, double(wide) * high) > largestGlyph)
         return;
     qvPicture glyph(width, height, 32), ink(wide, high, 32), ground(wide, high, 32);
     const qvDevice glyphDevice(glyph), inkDevice(ink), groundDevice(ground);
     SetTextColor(glyphDevice.dc(), RGB(255, 255, 255));
-    draw(glyphDevice.dc(), 0, 0);
+    draw(glyphDevice.dc(), -area.left, -area.top);
     StretchBlt(inkDevice.dc(), 0, 0, wide, high, glyphDevice.dc(), 0, 0, width, height, SRCCOPY);
     BitBlt(groundDevice.dc(), 0, 0, wide, high, drawing.device, x, top, SRCCOPY);
     for (int row = 0; row < high; row++) {

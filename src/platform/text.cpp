@@ -5,6 +5,7 @@
 #include "platform/context.h"
 #include "platform/encoding.h"
 #include "platform/fonts.h"
+#include "platform/letters.h"
 
 #include <algorithm>
 #include <array>
@@ -234,12 +235,14 @@ int drawText(Context& context, std::u32string text, const RECT& rect, UINT flags
     int width = rect.right - rect.left, height = rect.bottom - rect.top, lineHeight = type.metrics.tmHeight;
     std::vector<std::u32string_view> lines = linesOf(type, text, width, height, flags);
     int total = int(lines.size()) * lineHeight;
+    constexpr int kFar = 1 << 24;
+    const RECT limit = flags & DT_NOCLIP ? RECT{-kFar, -kFar, kFar, kFar} : rect;
     int y = flags & DT_VCENTER ? rect.top + (height - total) / 2 : rect.top;
     RECT covered{};
     for (std::u32string_view line : lines) {
         int lineWidth = widthOf(type, line);
         int x = flags & DT_CENTER ? rect.left + (width - lineWidth) / 2 : rect.left;
-        drawLine(context, line, x, y, rect);
+        drawLine(context, line, x, y, limit);
         covered = hull(covered, {x, y, x + lineWidth, y + lineHeight});
         y += lineHeight;
     }
@@ -247,10 +250,19 @@ int drawText(Context& context, std::u32string text, const RECT& rect, UINT flags
     for (char32_t c : text)
         appendUtf8(shown, c < ' ' ? ' ' : c);
     if (shown.find_first_not_of(' ') != shown.npos)
-        noteText(context, common(covered, rect), std::move(shown));
+        noteText(context, common(covered, limit), std::move(shown));
     return total;
 }
 
+}
+
+RECT inkOf(HDC handle, UINT character)
+{
+    const Context* context = contextOf(handle);
+    if (!context)
+        return {};
+    const Glyph& glyph = context->typeface().glyph(characterOf(character));
+    return {glyph.left, -glyph.top, glyph.left + glyph.width, glyph.height - glyph.top};
 }
 
 const Glyph& Typeface::glyph(char32_t character) const

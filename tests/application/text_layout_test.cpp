@@ -12,11 +12,10 @@
 #include <string>
 #include <vector>
 
-// Every character is 60 units wide.
-static TextAttr monospaced(int alignment = AlignLeft)
+static TextAttr textIn(const char* family, int alignment = AlignLeft)
 {
     static FontRecord font;
-    std::strcpy(font.family, "Liberation Mono");
+    std::strcpy(font.family, family);
     appLinks.findFont = [](const char*, bool*) { return 0; };
     appLinks.fontRecord = [](int) -> const FontRecord* { return &font; };
     TextAttr attr;
@@ -24,6 +23,12 @@ static TextAttr monospaced(int alignment = AlignLeft)
     attr.alignment = alignment;
     attr.emWidthValue = attr.emWidth();
     return attr;
+}
+
+// Every character is 60 units wide.
+static TextAttr monospaced(int alignment = AlignLeft)
+{
+    return textIn("Liberation Mono", alignment);
 }
 
 // '|' is a carriage return, '_' a blank, '^' a line feed.
@@ -137,6 +142,31 @@ TEST(TextLayout, StacksLines)
     EXPECT_NEAR(block.chars[5].baseShift, shift, 1);
     EXPECT_LT(block.lines[2].height, 150); // not that of the return before it
     EXPECT_TRUE(block.lines[1].hardBreak);
+}
+
+// A combining accent has no width, and stands before the place where it is drawn.
+TEST(TextLayout, DrawsAccentsWhole)
+{
+    SceneX scene;
+    TextAttr attr = textIn("DejaVu Sans");
+    for (double scale : {100.0, 150.0}) {
+        attr.widthScale = scale;
+        int ink[2] = {};
+        for (bool accent : {false, true}) {
+            TextBlock block(&scene, "text");
+            type(block, "e", attr);
+            if (accent)
+                block.insertChar(1, 0x301, attr);
+            qvPicture picture(200, 200, 32);
+            qvDevice device(picture);
+            device.fillRect({0, 0, 200, 200}, qvColor(0xFFFF, 0xFFFF, 0xFFFF));
+            const TextDrawing drawing{device.dc(), 0, 0, 0};
+            layoutTextBlock(block, block.lines, 200, attr, &drawing);
+            for (int i = 0; i < 200 * 200; i++)
+                ink[accent] += *picture.pixelAddress(i % 200, i / 200) < 128;
+        }
+        EXPECT_GT(ink[1] - ink[0], 1.2 * scale) << scale;
+    }
 }
 
 TEST(TextLayout, DrawsWhereCharactersStand)
