@@ -21,6 +21,25 @@ enum Key {
 
 // ---- Typing
 
+// What a character from elsewhere is in a title: every blank is the same, and marks that nobody sees are none (0).
+static int letterOf(int character)
+{
+    constexpr struct {
+        int first, last, letter;
+    } others[] = {{'\t', '\t', ' '},      {'\r', '\r', '\r'},    {0, 31, 0},
+                  {127, 159, 0},          {0xA0, 0xA0, ' '},     {0xAD, 0xAD, 0},
+                  {0x34F, 0x34F, 0},      {0x61C, 0x61C, 0},     {0x1680, 0x1680, ' '},
+                  {0x180B, 0x180F, 0},    {0x2000, 0x200A, ' '}, {0x200B, 0x200F, 0},
+                  {0x2028, 0x2029, '\r'}, {0x202A, 0x202E, 0},   {0x202F, 0x202F, ' '},
+                  {0x205F, 0x205F, ' '},  {0x2060, 0x206F, 0},   {0x3000, 0x3000, ' '},
+                  {0xD800, 0xDFFF, 0},    {0xFE00, 0xFE0F, 0},   {0xFEFF, 0xFEFF, 0},
+                  {0xFFF9, 0xFFFB, 0}};
+    for (const auto& [first, last, letter] : others)
+        if (first <= character && character <= last)
+            return letter;
+    return character;
+}
+
 // In place of a selection a character takes after the first one in it, else after the one before the caret.
 int VolmoTextEdit::lookOfNeighbour() const
 {
@@ -92,9 +111,8 @@ static std::u16string clipboardCharacters()
         const auto* characters = static_cast<const char16_t*>(GlobalLock(block));
         const size_t count = GlobalSize(block) / sizeof *characters;
         for (size_t i = 0; i < count && characters[i]; i++) {
-            const char16_t c = characters[i] == '\t' ? u' ' : characters[i];
-            if ((c >= ' ' && (c < 0xD800 || c > 0xDFFF)) || c == '\r')
-                text += c;
+            if (const int letter = letterOf(characters[i]))
+                text += char16_t(letter);
         }
         GlobalUnlock(block);
     }
@@ -154,7 +172,8 @@ static int typedCharacter(const qvEvent& event)
     if (event.control || event.message != WM_CHAR || event.keyCode < ' ' || event.keyCode == 127 ||
         event.keyCode > 0xFFFF)
         return 0;
-    return event.keyCode < 256 ? int(plat::unicodeOf(static_cast<unsigned char>(event.keyCode))) : event.keyCode;
+    return letterOf(event.keyCode < 256 ? int(plat::unicodeOf(static_cast<unsigned char>(event.keyCode)))
+                                        : event.keyCode);
 }
 
 void VolmoTextEdit::handleControlKey(int key)

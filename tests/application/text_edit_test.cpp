@@ -174,8 +174,8 @@ TEST_F(TextEdit, ClipboardKeepsLooks)
     EXPECT_EQ(sizes(), "44747");
 
     open("ab");
-    play("clipboard \"c\td\"\nkey ctrl+v");
-    EXPECT_EQ(text(), "abc d");
+    play("clipboard \"c\td\u202F\u200Be\u00A0\u00AD\"\nkey ctrl+v\ntype \u00A0f");
+    EXPECT_EQ(text(), "abc d e  f");
 }
 
 TEST_F(TextEdit, LettersKnowWhereTheyComeFrom)
