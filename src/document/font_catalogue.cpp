@@ -17,25 +17,28 @@ namespace
 // The end of a full name that stands for the plain face: "Georgia Regular" begins a family named "Georgia".
 constexpr std::string_view regularEnd = " Regular";
 
-// The full names of the regular faces, one for each family
-std::vector<std::string> familyNames()
+struct Family {
+    std::string name, regularFace; // its full name
+};
+
+std::vector<Family> installedFamilies()
 {
-    std::vector<std::string> names;
+    std::vector<Family> families;
     const auto collect = [](const ENUMLOGFONTEX* entry, const TEXTMETRIC*, DWORD type, LPARAM list) {
-        auto& names = *reinterpret_cast<std::vector<std::string>*>(list);
-        const char* name = entry->elfFullName;
-        const bool wanted = type == TRUETYPE_FONTTYPE && *name != '@'; // those with @ are for vertical writing
-        if (wanted && std::find(names.begin(), names.end(), name) == names.end())
-            names.push_back(name);
+        auto& families = *reinterpret_cast<std::vector<Family>*>(list);
+        const char* face = entry->elfFullName;
+        const bool wanted = type == TRUETYPE_FONTTYPE && *face != '@'; // those with @ are for vertical writing
+        if (wanted && std::ranges::find(families, face, &Family::regularFace) == families.end())
+            families.push_back({entry->elfLogFont.lfFaceName, face});
         return 1;
     };
     LOGFONT all{};
     all.lfCharSet = DEFAULT_CHARSET;
     all.lfPitchAndFamily = DEFAULT_PITCH;
     HDC screen = GetDC(nullptr);
-    EnumFontFamiliesEx(screen, &all, collect, reinterpret_cast<LPARAM>(&names), 0);
+    EnumFontFamiliesEx(screen, &all, collect, reinterpret_cast<LPARAM>(&families), 0);
     ReleaseDC(nullptr, screen);
-    return names;
+    return families;
 }
 
 size_t lengthWithoutRegular(const std::string& name)
@@ -74,15 +77,16 @@ void readStyle(std::string_view style, FontRecord& font)
     }
 }
 
-void findFamily(const std::vector<std::string>& families, FontRecord& font)
+void findFamily(const std::vector<Family>& families, FontRecord& font)
 {
     const std::string* family = nullptr;
-    for (const std::string& name : families)
+    for (const auto& [own, name] : families)
         if (beginsWith(font.faceName, name, name.size()) && (!family || name.size() > family->size()))
             family = &name;
     for (size_t i = 0; !family && i < families.size(); i++)
-        if (beginsWith(font.faceName, families[i], lengthWithoutRegular(families[i])))
-            family = &families[i];
+        if (const std::string& name = families[i].regularFace;
+            beginsWith(font.faceName, name, lengthWithoutRegular(name)))
+            family = &name;
     std::snprintf(font.family, sizeof font.family, "%s", family ? family->c_str() : font.faceName);
     if (family && strcasecmp(font.faceName, family->c_str()))
         readStyle(font.faceName + lengthWithoutRegular(*family), font);
@@ -90,9 +94,11 @@ void findFamily(const std::vector<std::string>& families, FontRecord& font)
 
 // ---- The list of installed fonts
 
-// "Georgia Regular" is Georgia in menus.
-std::string withoutPlainWord(std::string name)
+// "Georgia Regular" is Georgia in menus, but a family may be named "Times New Roman".
+std::string withoutPlainWord(std::string name, const std::vector<Family>& families)
 {
+    if (name.ends_with("Roman") && std::ranges::find(families, name, &Family::name) != families.end())
+        return name;
     for (std::string_view word : {"Plain", "Regular", "Standard", "Roman"})
         if (name.size() > word.size() && name.ends_with(word)) {
             name.resize(name.size() - word.size());
@@ -133,7 +139,7 @@ void forEachFontFile(Add add)
 std::vector<FontRecord> findInstalledFonts()
 {
     BusyCursor busy;
-    const std::vector<std::string> families = familyNames();
+    const std::vector<Family> families = installedFamilies();
     std::vector<FontRecord> fonts;
     forEachFontFile([&](std::string names, const char* path) {
         const size_t end = names.find("(TrueType)");
@@ -147,7 +153,7 @@ std::vector<FontRecord> findInstalledFonts()
             FontRecord font;
             std::snprintf(font.path, sizeof font.path, "%s", path);
             std::snprintf(font.faceName, sizeof font.faceName, "%s", face.empty() ? "[Unknown]" : face.c_str());
-            std::snprintf(font.menuName, sizeof font.menuName, "%s", withoutPlainWord(font.faceName).c_str());
+            std::snprintf(font.menuName, sizeof font.menuName, "%s", withoutPlainWord(font.faceName, families).c_str());
             findFamily(families, font);
             fonts.push_back(font);
         }

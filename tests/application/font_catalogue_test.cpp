@@ -33,6 +33,7 @@ TEST(FontCatalogue, KnowsTheInstalledFonts)
         {"DejaVu Sans Bold Oblique", "DejaVu Sans", 700, true},
         {"Inter Italic", "Inter", 400, true},      // a variable font
         {"Arial Bold Italic", "Arial", 700, true}, // has a stand-in
+        {"Times New Roman", "Times New Roman", 400, false},
     };
     for (const auto& [face, family, weight, italic] : known) {
         const auto font = std::find_if(fonts.begin(), fonts.end(),
@@ -41,6 +42,7 @@ TEST(FontCatalogue, KnowsTheInstalledFonts)
         EXPECT_STREQ(font->family, family);
         EXPECT_EQ(font->weight, weight) << face;
         EXPECT_EQ(font->italic, italic) << face;
+        EXPECT_STREQ(font->menuName, face); // none of them ends in a word that only means a plain face
     }
 }
 
