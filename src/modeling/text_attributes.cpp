@@ -2,6 +2,7 @@
 
 #include "modeling/app_links.h"
 #include "modeling/text_block.h"
+#include "platform/letters.h"
 #include "scene/keywords.h"
 
 #include <algorithm>
@@ -70,7 +71,7 @@ HFONT TextAttr::createFont(int pixels) const
     const int place = appLinks.findFont ? appLinks.findFont(name, nullptr) : -1;
     const FontRecord* record = appLinks.fontRecord && place >= 0 ? appLinks.fontRecord(place) : nullptr;
     return record ? CreateFont(-pixels, 0, 0, 0, record->weight, record->italic, FALSE, FALSE, DEFAULT_CHARSET,
-                               OUT_DEFAULT_PRECIS, CLIP_DEFAULT_PRECIS, DEFAULT_QUALITY, DEFAULT_PITCH, record->family)
+                               OUT_DEFAULT_PRECIS, CLIP_DFA_DISABLE, DEFAULT_QUALITY, DEFAULT_PITCH, record->family)
                   : nullptr;
 }
 

@@ -171,6 +171,28 @@ const FontFace* findFont(const std::string& name, int weight, bool italic)
     return installedFonts().empty() ? nullptr : &installedFonts().front();
 }
 
+FontFace fontWith(char32_t character)
+{
+    const std::unique_ptr<FcCharSet, void (*)(FcCharSet*)> characters(FcCharSetCreate(), FcCharSetDestroy);
+    FcCharSetAddChar(characters.get(), character);
+    const std::unique_ptr<FcPattern, void (*)(FcPattern*)> wanted(
+        FcPatternBuild(nullptr, FC_FAMILY, FcTypeString, "sans-serif", FC_CHARSET, FcTypeCharSet, characters.get(),
+                       FC_OUTLINE, FcTypeBool, FcTrue, nullptr),
+        FcPatternDestroy);
+    FcConfigSubstitute(nullptr, wanted.get(), FcMatchPattern);
+    FcDefaultSubstitute(wanted.get());
+    FcResult result;
+    const std::unique_ptr<FcPattern, void (*)(FcPattern*)> found(FcFontMatch(nullptr, wanted.get(), &result),
+                                                                 FcPatternDestroy);
+    FontFace face;
+    FcChar8* file;
+    if (found && FcPatternGetString(found.get(), FC_FILE, 0, &file) == FcResultMatch) {
+        face.path = reinterpret_cast<const char*>(file);
+        FcPatternGetInteger(found.get(), FC_INDEX, 0, &face.index);
+    }
+    return face;
+}
+
 std::vector<std::string> standInFamilies()
 {
     std::vector<std::string> names;

@@ -26,6 +26,9 @@ const std::vector<FontFace>& installedFonts();
 // the interface's own font. Null only on a machine without any font.
 const FontFace* findFont(const std::string& name, int weight, bool italic);
 
+// The sans serif font that this machine would take for the character; it may lack it, too. Only path and index are set.
+FontFace fontWith(char32_t character);
+
 // Names that stored scenes use and that have a stand-in here, of the families only: "Arial", "Times New Roman",
 // "Courier New". Those that are really installed are left out.
 std::vector<std::string> standInFamilies();

@@ -1,9 +1,10 @@
-// For the letters of a title, which are shown whole.
+// For the letters of a title, which are shown whole and in no other font than its own.
 #pragma once
 
 #include "platform/api.h"
 
-constexpr UINT DT_NOCLIP = 0x100; // DrawText draws beyond the rectangle, too
+constexpr UINT DT_NOCLIP = 0x100;        // DrawText draws beyond the rectangle, too
+constexpr DWORD CLIP_DFA_DISABLE = 0x40; // a clip precision of CreateFont: no other font lends what this one lacks
 
 namespace plat
 {

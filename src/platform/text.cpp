@@ -14,6 +14,7 @@
 #include <string_view>
 #include <tuple>
 #include <unordered_map>
+#include <unordered_set>
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
@@ -30,18 +31,14 @@ struct Glyph {
 
 struct Typeface {
     FT_Face face = nullptr; // null: the machine has no font; texts have a size all the same
+    bool borrows = true;    // from other fonts what this one lacks
     int em = 1;
     TEXTMETRIC metrics{};
     mutable std::unordered_map<char32_t, Glyph> glyphs;
 
     int scaled(double units) const { return int(std::floor(units * em / face->units_per_EM + 0.5)); }
-    int advance(char32_t character) const
-    {
-        FT_Fixed units = 0;
-        if (!face || FT_Get_Advance(face, FT_Get_Char_Index(face, character), FT_LOAD_NO_SCALE, &units))
-            return em / 2;
-        return scaled(double(units));
-    }
+    FT_Face faceWith(char32_t) const; // its own when no font has the character
+    int advance(char32_t) const;
     const Glyph& glyph(char32_t) const;
 };
 
@@ -66,6 +63,24 @@ FT_Face openFace(const FontFace& font)
     if (isNew && (!library || FT_New_Face(library, font.path.c_str(), font.index, &place->second)))
         place->second = nullptr;
     return place->second;
+}
+
+// A font that lends the character to those without it. One that has lent before is asked first, so that a word has the
+// same look throughout.
+FT_Face lenderOf(char32_t character)
+{
+    static auto* lenders = new std::vector<FT_Face>;
+    static auto* missing = new std::unordered_set<char32_t>;
+    const auto hasIt = [character](FT_Face face) { return FT_Get_Char_Index(face, character) != 0; };
+    if (const auto known = std::ranges::find_if(*lenders, hasIt); known != lenders->end())
+        return *known;
+    if (missing->count(character))
+        return nullptr;
+    const FT_Face found = openFace(fontWith(character));
+    if (found && FT_IS_SCALABLE(found) && found->units_per_EM && hasIt(found))
+        return lenders->emplace_back(found);
+    missing->insert(character);
+    return nullptr;
 }
 
 struct Measures {
@@ -265,16 +280,34 @@ RECT inkOf(HDC handle, UINT character)
     return {glyph.left, -glyph.top, glyph.left + glyph.width, glyph.height - glyph.top};
 }
 
+FT_Face Typeface::faceWith(char32_t character) const
+{
+    const FT_Face lender = borrows && !FT_Get_Char_Index(face, character) ? lenderOf(character) : nullptr;
+    return lender ? lender : face;
+}
+
+int Typeface::advance(char32_t character) const
+{
+    const FT_Face from = face ? faceWith(character) : nullptr;
+    FT_Fixed units = 0;
+    if (!from || FT_Get_Advance(from, FT_Get_Char_Index(from, character), FT_LOAD_NO_SCALE, &units))
+        return em / 2;
+    return scaled(double(units) * face->units_per_EM / from->units_per_EM);
+}
+
 const Glyph& Typeface::glyph(char32_t character) const
 {
     auto [place, isNew] = glyphs.try_emplace(character);
     Glyph& glyph = place->second;
-    if (!isNew || !face || FT_Set_Pixel_Sizes(face, 0, FT_UInt(em)) ||
-        FT_Load_Char(face, character, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT))
+    if (!isNew || !face)
         return glyph;
-    const FT_Bitmap& bitmap = face->glyph->bitmap;
-    glyph.left = face->glyph->bitmap_left;
-    glyph.top = face->glyph->bitmap_top;
+    const FT_Face from = faceWith(character);
+    if (FT_Set_Pixel_Sizes(from, 0, FT_UInt(em)) ||
+        FT_Load_Char(from, character, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP))
+        return glyph;
+    const FT_Bitmap& bitmap = from->glyph->bitmap;
+    glyph.left = from->glyph->bitmap_left;
+    glyph.top = from->glyph->bitmap_top;
     glyph.width = int(bitmap.width);
     glyph.height = int(bitmap.rows);
     for (int y = 0; y < glyph.height; ++y)
@@ -297,10 +330,10 @@ const Glyph& Typeface::glyph(char32_t character) const
 
 using namespace plat;
 
-HFONT CreateFont(int height, int, int, int, int weight, DWORD italic, DWORD, DWORD, DWORD, DWORD, DWORD, DWORD, DWORD,
-                 const char* face)
+HFONT CreateFont(int height, int, int, int, int weight, DWORD italic, DWORD, DWORD, DWORD, DWORD, DWORD clipPrecision,
+                 DWORD, DWORD, const char* face)
 {
-    static auto* made = new std::map<std::tuple<std::string, int, int, bool>, Typeface>;
+    static auto* made = new std::map<std::tuple<std::string, int, int, bool, bool>, Typeface>;
     if (glyphBytes > kMostGlyphBytes) // a size that is dragged makes a font for each step
         for (auto& [key, typeface] : *made)
             if (!isSelected(typeface)) {
@@ -308,12 +341,14 @@ HFONT CreateFont(int height, int, int, int, int weight, DWORD italic, DWORD, DWO
                     glyphBytes -= glyph.cover.size();
                 typeface.glyphs.clear();
             }
-    std::string name = toUtf8(face ? face : "");
-    auto place = made->find({name, height, weight, italic != 0});
-    if (place == made->end())
-        place = made->emplace(std::tuple(name, height, weight, italic != 0),
-                              makeTypeface(name, height, weight, italic != 0))
-                    .first;
+    const std::string name = toUtf8(face ? face : "");
+    const bool borrows = !(clipPrecision & CLIP_DFA_DISABLE);
+    const std::tuple key(name, height, weight, italic != 0, borrows);
+    auto place = made->find(key);
+    if (place == made->end()) {
+        place = made->emplace(key, makeTypeface(name, height, weight, italic != 0)).first;
+        place->second.borrows = borrows;
+    }
     auto object = std::make_unique<DrawObject>();
     object->kind = DrawObject::Font;
     object->typeface = &place->second;

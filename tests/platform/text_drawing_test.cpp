@@ -1,11 +1,13 @@
 // Measures, line breaks and fonts. Panels rely on the exact widths: a caption has the room that its text needs.
 #include "platform/context.h"
 #include "platform/fonts.h"
+#include "platform/letters.h"
 
 #include <gtest/gtest.h>
 
 #include <malloc.h>
 #include <set>
+#include <tuple>
 
 using namespace plat;
 
@@ -14,8 +16,9 @@ namespace
 
 // The screen measures; it can't be drawn on.
 struct Measure {
-    Measure(const char* face, int height, int weight = FW_NORMAL)
-        : font(CreateFont(height, 0, 0, 0, weight, 0, 0, 0, 0, 0, 0, 0, 0, face)), dc(nullptr), selected(dc, font)
+    Measure(const char* face, int height, int weight = FW_NORMAL, DWORD clipPrecision = 0)
+        : font(CreateFont(height, 0, 0, 0, weight, 0, 0, 0, 0, 0, clipPrecision, 0, 0, face)), dc(nullptr),
+          selected(dc, font)
     {
     }
     ~Measure() { DeleteObject(font); }
@@ -65,6 +68,21 @@ TEST(TextDrawing, WideCharactersAndBytesMeasureAlike)
     EXPECT_EQ(bytes[0x80], euro);
     ASSERT_TRUE(GetCharWidth32W(m.dc, 0x416, 0x416, &cyrillic));
     EXPECT_EQ(m.width("\u0416"), cyrillic); // names that don't fit into bytes stay UTF-8
+}
+
+TEST(TextDrawing, OtherFontsLendTheLettersThatOneLacks)
+{
+    const auto draws = [](const Measure& m, UINT character) {
+        const RECT ink = inkOf(m.dc, character);
+        return std::tuple(ink.left, ink.top, ink.right, ink.bottom);
+    };
+    const UINT armenian = 0x531, georgian = 0x10D0;
+    const Measure any("Liberation Sans", 40), own("Liberation Sans", 40, FW_NORMAL, CLIP_DFA_DISABLE);
+    EXPECT_EQ(draws(own, armenian), draws(own, georgian)); // the box for what is missing
+    EXPECT_NE(draws(any, armenian), draws(any, georgian));
+    EXPECT_NE(draws(any, armenian), draws(own, armenian));
+    EXPECT_EQ(draws(any, 'A'), draws(own, 'A'));
+    EXPECT_EQ(draws(any, 0x378), draws(own, 0x378)); // no font has it
 }
 
 TEST(TextDrawing, BreaksLinesOnlyWhereTheNextOneHasRoom)
