@@ -99,11 +99,11 @@ void TrueTypeFontParser::parse(const char* path)
         }
         if (hmtx && metricCount > 0) {
             // The last glyphs may share one advance; only their bearings follow.
-            const int metric = std::min(glyph, metricCount - 1);
+            const int metric = std::min(outline.measured, metricCount - 1);
             seek(hmtx->offset, 4 * metric);
             record.advance = in.readU16();
-            if (glyph > metric)
-                seek(hmtx->offset, 4 * metricCount + 2 * (glyph - metricCount));
+            if (outline.measured > metric)
+                seek(hmtx->offset, 4 * metricCount + 2 * (outline.measured - metricCount));
             record.leftBearing = in.readS16();
         }
         if (record.code == 13)
@@ -273,6 +273,7 @@ void TrueTypeFontParser::readGlyph(int glyph, Outline& out, int depth)
     const int deepest = sizeof m_open / sizeof m_open[0];
     if (glyph >= m_glyphCount || depth == deepest || std::find(m_open, m_open + depth, glyph) != m_open + depth)
         return;
+    out.measured = glyph;
     m_open[depth] = glyph;
     const Table &loca = *findTable("loca"), &glyf = *findTable("glyf");
     unsigned place[2];
@@ -326,7 +327,7 @@ void TrueTypeFontParser::readSimpleGlyph(int contours, Outline& out)
 
 void TrueTypeFontParser::readComposedGlyph(Outline& out, int depth)
 {
-    enum { Words = 1, Distances = 2, Scale = 8, More = 32, TwoScales = 64, Matrix = 128 };
+    enum { Words = 1, Distances = 2, Scale = 8, More = 32, TwoScales = 64, Matrix = 128, ItsMetrics = 512 };
     FontByteStream& in = *m_in;
     for (int flags = More; flags & More && in.hasMore();) {
         flags = in.readU16();
@@ -352,6 +353,8 @@ void TrueTypeFontParser::readComposedGlyph(Outline& out, int depth)
         Outline piece;
         readGlyph(glyph, piece, depth + 1);
         in.seek(next);
+        if (flags & ItsMetrics)
+            out.measured = piece.measured;
         if (flags & (Scale | TwoScales | Matrix))
             for (GlyphPoint& p : piece.points)
                 p = {fixedMul(a, p.x) + fixedMul(c, p.y), fixedMul(b, p.x) + fixedMul(d, p.y), p.onCurve};

@@ -30,6 +30,7 @@ private:
     struct Outline {
         Array<GlyphPoint> points;
         Array<int> ends;
+        int measured = 0; // the glyph whose advance and bearing it has: its own, or one that it is composed of
     };
 
     void seek(unsigned base, unsigned offset = 0);

@@ -18,7 +18,6 @@
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
-#include FT_ADVANCES_H
 #include FT_TRUETYPE_TABLES_H
 
 namespace plat
@@ -35,6 +34,7 @@ struct Typeface {
     int em = 1;
     TEXTMETRIC metrics{};
     mutable std::unordered_map<char32_t, Glyph> glyphs;
+    mutable std::unordered_map<char32_t, int> advances;
 
     int scaled(double units) const { return int(std::floor(units * em / face->units_per_EM + 0.5)); }
     FT_Face faceWith(char32_t) const; // its own when no font has the character
@@ -286,13 +286,14 @@ FT_Face Typeface::faceWith(char32_t character) const
     return lender ? lender : face;
 }
 
+// From the whole glyph: an accented letter may have the width of the plain one, though the font's list says otherwise.
 int Typeface::advance(char32_t character) const
 {
-    const FT_Face from = face ? faceWith(character) : nullptr;
-    FT_Fixed units = 0;
-    if (!from || FT_Get_Advance(from, FT_Get_Char_Index(from, character), FT_LOAD_NO_SCALE, &units))
-        return em / 2;
-    return scaled(double(units) * face->units_per_EM / from->units_per_EM);
+    const auto [place, isNew] = advances.try_emplace(character, em / 2);
+    const FT_Face from = isNew && face ? faceWith(character) : nullptr;
+    if (from && !FT_Load_Char(from, character, FT_LOAD_NO_SCALE))
+        place->second = scaled(double(from->glyph->metrics.horiAdvance) * face->units_per_EM / from->units_per_EM);
+    return place->second;
 }
 
 const Glyph& Typeface::glyph(char32_t character) const

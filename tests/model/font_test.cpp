@@ -217,6 +217,22 @@ TEST_F(FontTest, GlyphsAreThoseOfFreeType)
     }
 }
 
+// The list of widths says otherwise, but the parts of the glyph tell which one counts.
+TEST_F(FontTest, AccentedLettersMayTakeTheWidthOfThePlainOne)
+{
+    const std::string path =
+        *installedFonts([](const char* p) { return std::string(p).ends_with("LiberationSans-Regular.ttf"); }).begin();
+    std::string bytes = TextFiles::read(path);
+    FT_Face face;
+    ASSERT_EQ(FT_New_Face(library, path.c_str(), 0, &face), 0);
+    for (size_t entry = 12; entry < 12 + 16u * (unsigned char)bytes[5]; entry += 16)
+        if (!bytes.compare(entry, 4, "hmtx"))
+            bytes[getBE32(bytes, entry + 8) + 4 * FT_Get_Char_Index(face, 0xE9)] = 1;
+    FT_Done_Face(face);
+    const Font font(FontFileKind::TrueType, "", writeFile("wide", bytes).c_str(), nullptr);
+    EXPECT_EQ(font.advance(0xE9), font.advance('e'));
+}
+
 TEST_F(FontTest, CollectionMemberIsFoundByItsName)
 {
     std::vector<std::string> names, files;
