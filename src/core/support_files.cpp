@@ -9,7 +9,7 @@
 #include <string>
 
 static const char* const supportFolders[] = {"Quorvane Swatches", "Quorvane Environments", "Quorvane Maps"};
-static const char* const userFolders[] = {"Custom Edges", "Motivora Presets"};
+static const char* const userFolders[] = {customEdgesFolder, "Motivora Presets"};
 static const char* const settingsFiles[] = {"Quorvane VMRX Button Workspaces", "Quorvane VMRX System Workspaces",
                                             "Quorvane VMRX User Workspaces", "Quorvane VMRX Prefs"};
 
@@ -88,6 +88,7 @@ bool installSupportFiles(const char* productFolder, bool force)
     }
     if (!canWriteFolder(documents))
         userDocumentsPath(documents, productFolder, nullptr, true);
+    documents.createSubfolder(customEdgesFolder);
 
     const plat::FolderLock lock(plat::toLinux(documents)); // the others find everything in its place
     for (const char* name : supportFolders) {

@@ -1,6 +1,7 @@
 #include "document/prefs.h"
 
 #include "core/folders.h"
+#include "core/support_files.h"
 #include "document/app.h"
 #include "document/scene_manager.h"
 #include "document/undo.h"
@@ -80,7 +81,7 @@ void VolmoPrefs::rebuildUserEdgeStyles()
     userEdgeStyles = std::make_unique<SceneX>("UserEdgeStyles");
     SceneX& scene = *userEdgeStyles;
     FilePath folder;
-    userDocumentsPath(folder, productFolder, "Custom Edges", true);
+    userDocumentsPath(folder, productFolder, customEdgesFolder, true);
     Array<String> names;
     listFolder(folder, names);
     for (const String& name : names) {

@@ -1,6 +1,8 @@
 #include "panels/object_panel.h"
 
 #include "anim/flag_cluster.h"
+#include "core/folders.h"
+#include "core/support_files.h"
 #include "document/app.h"
 #include "document/member_names.h"
 #include "document/menu_commands.h"
@@ -213,6 +215,11 @@ void VolmoObjectPanel::reloadCustomEdges()
     if (currentScene())
         updateCustomBevels(*currentScene());
     fillBevelMenus();
+    if (getApp()->prefs->userEdgeStyles->profileCount())
+        return;
+    FilePath folder;
+    userDocumentsPath(folder, productFolder, customEdgesFolder);
+    attentionBox((std::string("There are no bevels in:\r") + folder.text()).c_str(), topLevel());
 }
 
 // ---- Commands

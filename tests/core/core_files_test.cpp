@@ -270,6 +270,7 @@ TEST_F(Files, SupportDataAreInstalledAndReset)
     EXPECT_EQ(contents(product + "Quorvane Maps/Sky/blue"), "missing"); // a later start adds all or nothing
 
     installSupportFiles("Product", false);
+    EXPECT_TRUE(fs::exists(at(product + "Custom Edges")));
     EXPECT_FALSE(fs::exists(at(product + "Quorvane Maps.part")));
     EXPECT_EQ(contents(product + "Quorvane Maps/half"), "missing");
     EXPECT_EQ(contents(product + "Quorvane Maps/Sky/large").size(), 200u);
@@ -285,7 +286,7 @@ TEST_F(Files, SupportDataAreInstalledAndReset)
     installSupportFiles("Product", true);
     fs::remove_all(shipped);
     EXPECT_EQ(contents(product + "My Title.qvp"), "project");
-    EXPECT_EQ(contents(product + "Custom Edges/wave.ai"), "missing");
+    EXPECT_TRUE(fs::is_empty(at(product + "Custom Edges")));
     EXPECT_EQ(contents(swatches + "mine"), "missing");
     EXPECT_EQ(contents(swatches + "red"), "red");
     EXPECT_EQ(contents("settings/Quorvane/Quorvane VMRX Prefs"), "new");
