@@ -148,6 +148,9 @@ void PolyShape2::collectLoops(Array<int>& starts, Array<int>& depths, bool orien
         bySize.append(i);
     const auto isSmaller = [&](int a, int b) { return std::abs(loops[a].area) < std::abs(loops[b].area); };
     std::stable_sort(bySize.begin(), bySize.end(), isSmaller);
+    const auto runsAgainstDepth = [&](const Loop& loop) {
+        return loop.depth && loop.runsLike(loops[loop.container]) == (loop.depth % 2 == 1);
+    };
     bool strokesMayCross = false;
     for (int i = 0; i < loops.count(); i++) {
         Loop& loop = loops[bySize[i]];
@@ -160,15 +163,15 @@ void PolyShape2::collectLoops(Array<int>& starts, Array<int>& depths, bool orien
             loop.container = bySize[j];
             previous = &other;
         }
-        strokesMayCross |= loop.depth && (loop.depth % 2 == 1) == loop.runsLike(loops[loop.container]);
+        strokesMayCross |= runsAgainstDepth(loop);
     }
     // A stroke drawn across another one may begin inside it, and is no hole for that. Its own hole may lie in both, and
     // is one all the same. So where loops cross, their direction tells.
     if (strokesMayCross) {
         const Array<char> crossed = findCrossedLoops(*this, loops);
         for (int i = 0; i < loops.count(); i++)
-            if (loops[i].depth && crossed[i])
-                loops[i].depth = loops[i].runsLike(loops[loops[i].container]) ? 0 : 1;
+            if (crossed[i] && runsAgainstDepth(loops[i]))
+                loops[i].depth = loops[i].depth % 2 ? 0 : 1;
     }
 
     starts.clear();
