@@ -339,7 +339,7 @@ TEST_F(Filter, TakesItsFirstSettingsFromTheStartupProject)
     const fs::path startup = "installed/Quorvane Volumora Startup";
     write("no-scene", std::string(8, '\0')); // a scene would bring its own settings
     fs::create_directory("installed");
-    fs::copy(PLUGIN, "installed/volumora_ps.so");
+    ASSERT_EQ(system("cp " PLUGIN " installed"), 0);
     std::string project = read(TEST_DATA "/scenes/volumora.qvp");
     write(startup.string(), project.replace(project.find(usual), usual.size(), own));
 
@@ -403,7 +403,7 @@ TEST_F(Filter, RestoresTheFilesThatItCameWith)
     const fs::path support = "shipped/Support Files - Do not edit/Quorvane Maps";
     const fs::path product = fs::path(getenv("QV_DOCUMENTS")) / "Quorvane/3D Volumora";
     fs::create_directory("shipped");
-    fs::copy(PLUGIN, "shipped/volumora_ps.so");
+    ASSERT_EQ(system("cp " PLUGIN " shipped"), 0);
     fs::create_directories(product / "Quorvane Maps");
     write(product / "Quorvane Maps/sky", "my own");
     write(product / "Title.qvp", "project");

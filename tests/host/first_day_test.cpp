@@ -75,7 +75,7 @@ TEST_F(FirstDay, LogoWithItsShadowOnTheGround)
 {
     const Picture made = work(newPhoto("photo.png"), R"(
 click "text:Open Illustrator File"
-answer file=)" TEST_DATA R"(/data/logo.ai ok
+answer "file=)" TEST_DATA R"(/data/logo.ai" ok
 press id:11212  # chrome
 move class:VolmoViewer 403 279
 release

@@ -160,13 +160,13 @@ TEST_F(ImageHost, HiddenColoursStayHidden)
 TEST_F(ImageHost, FindsThePlugin)
 {
     write("in.pam", Samples(3, 255).file());
-    fs::copy(IMAGEHOST, "imagehost"); // away from other plug-ins
+    ASSERT_EQ(system("cp " IMAGEHOST " ."), 0); // away from other plug-ins
     const std::string here = "QV_PLUGINS=plug-ins ./imagehost --replay --new in.pam out.pam 2>said";
     EXPECT_EQ(WEXITSTATUS(system(here.c_str())), WrongUse);
     EXPECT_EQ(read("said"), "No plug-in found. Run the installer or give --plugin.\n");
     fs::create_directories("plug-ins/inner");
     write("plug-ins/a.so", "no library");
-    fs::copy(STAND_IN_PLUGIN, "plug-ins/inner/b.so");
+    ASSERT_EQ(system("cp " STAND_IN_PLUGIN " plug-ins/inner/b.so"), 0);
     EXPECT_EQ(WEXITSTATUS(system(here.c_str())), Done) << read("said");
 }
 

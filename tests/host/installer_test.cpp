@@ -51,7 +51,7 @@ protected:
     int run(const std::string& script, const std::string& program = "./ostrin", const std::string& before = "")
     {
         write("script", script);
-        return WEXITSTATUS(system((before + "QV_SCRIPT=script '" + program + "' >said 2>&1").c_str()));
+        return WEXITSTATUS(system((before + "QV_SCRIPT=script \"" + program + "\" >said 2>&1").c_str()));
     }
 
     static std::set<std::string> tree(const fs::path& root)
@@ -200,7 +200,7 @@ TEST_F(Installer, TheInstalledProgramWorksAlone)
     EXPECT_NE(read("data/applications/volumora.desktop").find((folder / installed / "imagehost").string()),
               std::string::npos);
     const std::string title =
-        " --replay --scene '" TEST_DATA "/scenes/volumora.qvp' --keep kept '" TEST_DATA "/scenes/photo.png' ";
+        " --replay --scene \"" TEST_DATA "/scenes/volumora.qvp\" --keep kept \"" TEST_DATA "/scenes/photo.png\" ";
     ASSERT_EQ(system(("'" + (installed / "imagehost").string() + "'" + title + "installed.png >said 2>&1").c_str()), 0)
         << read("said");
     ASSERT_EQ(system((IMAGEHOST " --plugin " PLUGIN + title + "built.png >said 2>&1").c_str()), 0) << read("said");

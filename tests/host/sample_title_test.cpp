@@ -11,8 +11,9 @@ static Picture replay(const OwnSettings& settings, const std::string& options, c
 {
     const std::string result = (settings.folder / "result.png").string();
     std::filesystem::remove(result);
-    const std::string command = IMAGEHOST " --replay --plugin " PLUGIN " --scene " TEST_DATA "/scenes/volumora.qvp " +
-                                options + " " + picture + " " + result + " >" + result + ".said 2>&1";
+    const std::string command = IMAGEHOST " --replay --plugin " PLUGIN " --scene \"" TEST_DATA
+                                          "/scenes/volumora.qvp\" " +
+                                options + " \"" + picture + "\" " + result + " >" + result + ".said 2>&1";
     return std::system(command.c_str()) ? Picture() : loadPicture(result);
 }
 
