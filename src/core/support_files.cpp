@@ -9,7 +9,7 @@
 #include <string>
 
 static const char* const supportFolders[] = {"Quorvane Swatches", "Quorvane Environments", "Quorvane Maps"};
-static const char* const userFolders[] = {customEdgesFolder, "Motivora Presets"};
+static const char animationPresetsFolder[] = "Motivora Presets";
 static const char* const settingsFiles[] = {"Quorvane VMRX Button Workspaces", "Quorvane VMRX System Workspaces",
                                             "Quorvane VMRX User Workspaces", "Quorvane VMRX Prefs"};
 
@@ -84,7 +84,7 @@ bool installSupportFiles(const char* productFolder, bool force)
     };
     if (force) {
         std::for_each(std::begin(supportFolders), std::end(supportFolders), remove);
-        std::for_each(std::begin(userFolders), std::end(userFolders), remove);
+        remove(animationPresetsFolder);
     }
     if (!canWriteFolder(documents))
         userDocumentsPath(documents, productFolder, nullptr, true);

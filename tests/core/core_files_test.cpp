@@ -286,7 +286,7 @@ TEST_F(Files, SupportDataAreInstalledAndReset)
     installSupportFiles("Product", true);
     fs::remove_all(shipped);
     EXPECT_EQ(contents(product + "My Title.qvp"), "project");
-    EXPECT_TRUE(fs::is_empty(at(product + "Custom Edges")));
+    EXPECT_EQ(contents(product + "Custom Edges/wave.ai"), "edge");
     EXPECT_EQ(contents(swatches + "mine"), "missing");
     EXPECT_EQ(contents(swatches + "red"), "red");
     EXPECT_EQ(contents("settings/Quorvane/Quorvane VMRX Prefs"), "new");
