@@ -26,7 +26,7 @@ static std::string writeScene(const std::string& scene, const fs::path& path)
 // Writes it to the first folder that takes it, and answers the new file; nothing when none does.
 static fs::path rescue(const std::string& scene, const std::string& name, const std::vector<std::string>& folders)
 {
-    for (const fs::path& folder : folders)
+    for (const fs::path folder : folders)
         try {
             NewFile file(folder, name, ".qvscene");
             file.write(scene.data(), scene.size());
