@@ -493,6 +493,8 @@ bool TableDialog::run()
     focus();
     beginEditing();
     runModal(*this);
+    if (!m_ended)
+        m_accepted = onQuit();
     hide();
     if (before)
         before->focus();

@@ -269,6 +269,7 @@ public:
 protected:
     virtual void onControl(const qvEvent&) {} // of all but the two buttons
     virtual bool accept() { return true; }    // OK: takes over what was set. False: the dialog stays
+    virtual bool onQuit() { return false; }   // the run is ended from outside. True: as with OK, but without a question
     void end(bool ok);
 
     Controls controls;

@@ -324,16 +324,32 @@ void VolmoTextDialog::scroll(bool toCaret)
 
 // ---- OK
 
+bool VolmoTextDialog::isChanged() const
+{
+    return !m_block || m_block->centerTextBlock != isCenterChecked() || !m_block->looksLike(m_edit->textBlock());
+}
+
 bool VolmoTextDialog::accept()
 {
-    VolmoObjectManager& objects = *getApp()->objectManager;
-    if (m_block && m_block->centerTextBlock == isCenterChecked() && m_block->looksLike(m_edit->textBlock()))
+    if (!isChanged())
         return true;
-    if (m_block && !objects.lettersShareTheirPlace(*m_block) &&
+    if (m_block && !getApp()->objectManager->lettersShareTheirPlace(*m_block) &&
         alertBox(this, "Warning: Editing text may reset the orientation of some characters.", "Keep Edits",
                  "Cancel Edits") == 2)
         return false;
+    takeText();
+    return true;
+}
 
+bool VolmoTextDialog::onQuit()
+{
+    if (isChanged())
+        takeText();
+    return true;
+}
+
+void VolmoTextDialog::takeText()
+{
     // An existing text keeps objects for its blanks if it has all of them.
     SceneX scratch;
     TextBlock* before = nullptr;
@@ -347,7 +363,7 @@ bool VolmoTextDialog::accept()
     if (!m_block)
         m_block = new TextBlock(currentScene(), "TextBlock");
     m_edit->layOut();
-    if (objects.commitText(*m_block, m_edit->textBlock(), before, isCenterChecked(), createWhitespaces))
+    if (getApp()->objectManager->commitText(*m_block, m_edit->textBlock(), before, isCenterChecked(),
+                                            createWhitespaces))
         m_block = nullptr;
-    return true;
 }

@@ -25,6 +25,7 @@ public:
 protected:
     void onControl(const qvEvent& event) override;
     bool accept() override;
+    bool onQuit() override;
 
 private:
     enum Id { FontMenu = 3, CenterOption = 10, LeadingField = 14, WidthMarker = 26, Text, AcrossBar, DownBar };
@@ -40,6 +41,8 @@ private:
     void showAttributes();
     void layOut();
     void scroll(bool toCaret);
+    bool isChanged() const;
+    void takeText();
 
     TextBlock* m_block;
     std::unique_ptr<VolmoTextEdit> m_edit;

@@ -39,6 +39,7 @@ int httpGet(const char* server, const char* path, const char* agent, int timeout
 // For a run that may be ended from outside. Asks `isOver` whenever the program looks for a message; null: nobody. From
 // its first yes on all loops are told to quit, as after a lost display.
 void quitWhen(bool (*isOver)());
+bool mustQuit(); // whether they are; for a loop that looks for no message
 
 // ---- Resources
 

@@ -357,11 +357,10 @@ bool take(MSG& out, const Filter& filter, bool remove)
     asked = true;
     showChanges();
     pollOutlet(0);
-    if (isRunOver && isRunOver())
-        PostQuitMessage(0);
+    const bool quits = mustQuit();
     if (takeQueued(out, filter, remove))
         return true;
-    if (quitCode && waiting.empty() && filter.takes(WM_QUIT)) {
+    if (quits && waiting.empty() && filter.takes(WM_QUIT)) {
         out = {nullptr, WM_QUIT, WPARAM(*quitCode), 0, GetTickCount(), pointer};
         if (remove && !displayLost)
             quitCode.reset();
@@ -534,6 +533,13 @@ void quitWhen(bool (*isOver)())
     isRunOver = isOver;
     if (!displayLost)
         quitCode.reset(); // of the run before
+}
+
+bool mustQuit()
+{
+    if (isRunOver && isRunOver())
+        PostQuitMessage(0);
+    return quitCode.has_value();
 }
 
 }

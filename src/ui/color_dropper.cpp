@@ -29,9 +29,10 @@ void qvDropper::takeColor()
     const DWORD restMs = 5;
     const qvDevice screen;
     SetCursor(LoadCursor(plat::thisModule(), 208));
-    while (!isMouseButtonDown() && plat::interactive()) // the display may go meanwhile
+    const auto mayWait = [] { return plat::interactive() && !plat::mustQuit(); }; // the display may go meanwhile
+    while (!isMouseButtonDown() && mayWait())
         Sleep(restMs);
-    for (; isMouseButtonDown(); Sleep(restMs)) {
+    for (; isMouseButtonDown() && mayWait(); Sleep(restMs)) {
         POINT p;
         GetCursorPos(&p);
         const qvColor color = qvColor::fromRef(GetPixel(screen.dc(), p.x, p.y));

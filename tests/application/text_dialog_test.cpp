@@ -191,6 +191,18 @@ TEST_F(TextDialog, OpensWhereItWasClosed)
     EXPECT_EQ(last.dialogX, 0);
 }
 
+// The user logs out, or the display is lost.
+TEST_F(TextDialog, AnEndFromOutsideKeepsWhatWasTyped)
+{
+    addStep("quit", [] { PostQuitMessage(0); });
+    edit(nullptr, "type ab\nquit");
+    ASSERT_EQ(scene.objectCount(), 2);
+    scene.objectAt(1)->transform().setRotation({0, 30, 0});
+    application.finishMove();
+    edit(&text(), "key End\ntype c\nquit"); // without the question about the turned letter
+    EXPECT_EQ(scene.objectCount(), 3);
+}
+
 TEST_F(TextDialog, AsksAndTells)
 {
     typeText("ab", textAttr("Liberation Sans", 80), false);

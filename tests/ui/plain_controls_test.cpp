@@ -202,6 +202,13 @@ TEST(Dropper, TakesAColourFromTheScreen)
     EXPECT_TRUE(swatch.color() == qvColor(0, 0x8000, 0));
     EXPECT_EQ(dialog.heard, "2:0 ");
     EXPECT_FALSE(dropper.isLatched());
+
+    static bool isOver = false; // the user ends the program while the dropper is out
+    plat::quitWhen([] { return isOver; });
+    addStep("quit", [] { isOver = true; });
+    play("click id:2\nquit");
+    EXPECT_FALSE(dropper.isLatched());
+    plat::quitWhen(nullptr);
 }
 
 TEST(ColorSwatch, TakesTheColourChosen)
