@@ -252,10 +252,15 @@ bool QuorvaneApp::askSaveScene()
 
 int QuorvaneApp::runStartupDialog(const char* title)
 {
-    VolmoStartupDialog dialog(title ? title : productName);
-    runModal(dialog);
-    dialog.hide();
-    return !dialog.performChoice() && sceneManager->currentScene ? 0 : -1;
+    for (;;) {
+        VolmoStartupDialog dialog(title ? title : productName);
+        runModal(dialog);
+        dialog.hide();
+        if (dialog.isCancelled())
+            return -1;
+        if (!dialog.performChoice() && sceneManager->currentScene)
+            return 0;
+    }
 }
 
 void QuorvaneApp::showAbout()

@@ -76,7 +76,7 @@ public:
     // ---- Messages and dialogs
     void showMessage(const char* text, bool askAfter = false); // askAfter: then askSaveScene(), but not in the filter
     bool askSaveScene();                     // before a scene that is in no project gives way. False: cancelled
-    int runStartupDialog(const char* title); // 0 with a scene, else -1. Null: the name of the product
+    int runStartupDialog(const char* title); // 0 with a scene, -1 for its Cancel. Null: the name of the product
     void showAbout();
     void showHelp();
 

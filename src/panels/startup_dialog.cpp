@@ -76,8 +76,6 @@ bool VolmoStartupDialog::onOtherMessage(qvEvent& event)
 int VolmoStartupDialog::performChoice()
 {
     QuorvaneApp& app = *getApp();
-    if (m_choice == Cancel)
-        return -1;
     if (m_choice == OpenScene && app.sceneManager->openSceneDialog(app.currentFile, false))
         return 0;
     if (m_choice == RecentScene && m_recent < app.prefs->recentProjectCount())

@@ -12,8 +12,9 @@ class VolmoStartupDialog : public qvWindow
 public:
     explicit VolmoStartupDialog(const char* title); // to be run modally
 
-    // Afterwards: does what was chosen. 0, -1 for Cancel, or what went wrong
-    int performChoice();
+    // ---- Afterwards
+    bool isCancelled() const { return m_choice == Cancel; }
+    int performChoice(); // 0, or what went wrong; -1 also when the user has cancelled it
 
     bool onCommand(qvEvent& event) override;
     bool onKeyDown(qvEvent& event) override;

@@ -100,7 +100,8 @@ TEST(StartupDialog, BeginsAScene)
     } cases[] = {
         {"key 2", 0, "Second.qvp"},
         {"key 5\nexpect \"48\" last beep\nkey 2", 0, "First.qvp"},
-        {"key 4\nanswer OK", -1, "First.qvp"}, // it can't be read
+        {"key 4\nanswer OK\nkey Escape", -1, "First.qvp"}, // it can't be read
+        {"click \"text:Open Illustrator File\"\nanswer cancel\nkey 2", 0, "Second.qvp"},
         {"click \"text:Create a New Scene\"", 0, ""},
         {"key ctrl+o\nanswer folder=" + application.folder.string() + " file=Third.qvp ok", 0, "Third.qvp"},
         {"key Escape", -1, "Third.qvp"},
