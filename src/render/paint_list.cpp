@@ -54,7 +54,8 @@ PaintList::PaintList(SceneX& scene, const std::vector<RenderItem>& items, const 
 
     // Depths are told apart best between narrow limits. Lines lie a thousandth nearer to the eye.
     m_farthest += 0.002 * std::abs(m_farthest);
-    m_nearest = std::max(m_nearest - 0.002 * std::abs(m_farthest), view.nearClip);
+    m_nearest -= 0.002 * std::abs(view.perspective ? m_nearest : m_farthest);
+    m_nearest = std::max(m_nearest, view.nearClip);
     m_farthest = std::min(m_farthest, view.farClip);
     if (view.perspective)
         m_nearest = std::max(m_nearest, m_farthest / 10000);
@@ -70,15 +71,60 @@ PaintList::PaintList(SceneX& scene, const std::vector<RenderItem>& items, const 
         uploadShadowMaps();
 }
 
+// Leaves the part of a convex polygon to which the plane's normal points.
+static void cutAt(const Plane& plane, std::vector<Vec3>& polygon)
+{
+    std::vector<Vec3> part;
+    for (size_t i = 0; i < polygon.size(); i++) {
+        const Vec3 &p = polygon[i], &next = polygon[(i + 1) % polygon.size()];
+        const double a = dot(plane.normal(), p) + plane.d, b = dot(plane.normal(), next) + plane.d;
+        if (a >= 0)
+            part.push_back(p);
+        if ((a >= 0) != (b >= 0))
+            part.push_back(p + (next - p) * (a / (a - b)));
+    }
+    polygon = std::move(part);
+}
+
+// How near to the eye an item comes inside a perspective picture. A ground often reaches behind the eye, but is first
+// seen far ahead.
+static double nearestSeen(const RenderItem& item, const RenderView& view)
+{
+    const double x = (item.lineWidth + 1) * (view.right - view.left) / view.width; // lines reach farther
+    const double y = (item.lineWidth + 1) * (view.top - view.bottom) / view.height;
+    const Plane limits[] = {{0, 0, -1, -view.nearClip},
+                            {1, 0, view.left - x, 0},
+                            {-1, 0, -view.right - x, 0},
+                            {0, 1, view.bottom - y, 0},
+                            {0, -1, -view.top - y, 0}};
+    const std::vector<Vec3> points = eyePoints(item, view);
+    std::vector<Vec3> part;
+    double nearest = 1e30;
+    for (const PackedPolygon& polygon : item.mesh->polygons) {
+        const int* corners = item.mesh->indices.at(polygon.firstIndex);
+        for (int i = 2; i < polygon.count; i++) {
+            part = {points[size_t(corners[0])], points[size_t(corners[i - 1])], points[size_t(corners[i])]};
+            if (std::all_of(part.begin(), part.end(), [=](const Vec3& p) { return -p.z >= nearest; }))
+                continue;
+            for (const Plane& limit : limits)
+                cutAt(limit, part);
+            for (const Vec3& p : part)
+                nearest = std::min(nearest, -p.z);
+        }
+    }
+    return nearest;
+}
+
 // Where the item may be seen. What reaches before the near distance may be anywhere.
 void PaintList::place(Item& item)
 {
     Vec3 corners[8];
     item.source->bounds.corners(corners);
     Box2 seen;
+    double nearest = 1e30;
     for (const Vec3& corner : corners) {
         const Vec3 p = corner * m_view.toEye;
-        m_nearest = std::min(m_nearest, -p.z);
+        nearest = std::min(nearest, -p.z);
         m_farthest = std::max(m_farthest, -p.z);
         if (m_view.perspective && -p.z < m_view.nearClip) {
             seen.extend(-1e9, -1e9);
@@ -88,6 +134,9 @@ void PaintList::place(Item& item)
             seen.extend(pixel.x, pixel.y);
         }
     }
+    if (m_view.perspective && nearest < m_view.nearClip)
+        nearest = nearestSeen(*item.source, m_view);
+    m_nearest = std::min(m_nearest, nearest);
     const double reach = item.source->lineWidth + 1, width = m_view.width, height = m_view.height;
     item.area = {int(std::clamp(seen.xmin - reach, 0.0, width)), int(std::clamp(seen.ymin - reach, 0.0, height)),
                  int(std::clamp(seen.xmax + reach, -1.0, width - 1)),

@@ -114,6 +114,13 @@ TEST(ScenePainter, AgreesWithTheSoftwarePath)
              s.addFloor("catcher");
              s.context.shadows = true;
          }},
+        {"close planes on a ground that reaches behind the eye", 0.2, 2, 99.5,
+         [](RenderScene& s) {
+             s.material("blue", {0, 0, 1, 1});
+             s.add(PrimitivePlane, {100, 60, 0}, {}, "defaultMtl");
+             s.add(PrimitivePlane, {100, 60, 0}, {0, 0, -0.02}, "blue");
+             s.add(PrimitivePlane, {4000, 4000, 0}, {0, -40, 0}, "defaultMtl", {-90, 0, 0});
+         }},
         {"picture", 0.4, 3, 99.5,
          [&](RenderScene& s) {
              addMap(s, "ramp", MaterialX::ColorMap, MaterialX::ColorMapFlag, false, ramp);
