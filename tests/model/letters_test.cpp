@@ -61,7 +61,7 @@ Body measure(const PackedObjDB& mesh)
 // The length of all edges that have no neighbour: 0 for a closed body. Corners that lie together count as one.
 double openLength(const PackedObjDB& mesh)
 {
-    PlaceFinder places(mesh.vertices);
+    PlaceFinder places(mesh.vertices, 0.001);
     std::map<std::pair<int, int>, int> surplus; // how many more run forward than back
     for (const PackedPolygon& polygon : mesh.polygons)
         for (int i = 0; i < polygon.count; i++) {
