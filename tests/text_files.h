@@ -20,8 +20,8 @@ struct TextFiles {
     }
     static void enterNewFolder()
     {
-        char name[] = "/tmp/volumora_testXXXXXX";
-        std::filesystem::current_path(mkdtemp(name));
+        std::string name = std::filesystem::temp_directory_path() / "volumora_testXXXXXX";
+        std::filesystem::current_path(mkdtemp(name.data()));
     }
     static void deleteFolder(const std::filesystem::path& folder = std::filesystem::current_path())
     {
