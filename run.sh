@@ -2,15 +2,15 @@
 # Opens a picture in the set-up window, or the sample title as it was left: ./run.sh [picture]
 # The result is a new picture; its path is the last line printed. Without a display the sample title is put into it.
 set -euo pipefail
-start=$PWD
+[ $# -eq 0 ] || picture=$(realpath -- "$1")
 cd "$(dirname "$0")"
-tools/build.sh release imagehost volumora_ps support_files >&2
+tools/build.sh release imagehost volumora_ps support_files has_display >&2
+build/release/has_display || DISPLAY= # it may name one that is gone: in a container, or in tmux after ssh -X
 
 scene=$PWD/tests/scenes/volumora.qvp
 sample=$PWD/tests/scenes/photo.png
 result=$PWD/build/volumora.png
 if [ $# -gt 0 ]; then
-    picture=$(realpath "$start/$1" 2>/dev/null || realpath "$1")
     [ -n "${DISPLAY:-}" ] && arguments=("$picture") || arguments=(--replay --scene "$scene" "$picture")
 elif [ -n "${DISPLAY:-}" ]; then
     kept=$PWD/build/volumora.qvscene   # the next run goes on with it
