@@ -211,15 +211,19 @@ void VolmoSceneManager::takeStep(bool back)
     VolmoTrackManager& tracks = *getApp()->trackManager;
     tracks.clearTimelineRows(false);
     PresetsAcrossStep presets;
+    bool isSeen = true;
     const int code = takeStepOnline(currentScene.get(), back);
     tracks.rebuildTimelineRows();
     if (code >= 0) {
         UndoHistory& history = currentScene->undoHistory();
-        presets.follow(history.level(back ? history.current : history.current - 1));
+        isSeen = presets.follow(history.level(back ? history.current : history.current - 1));
     } else {
         beep();
     }
     refreshAfterUndo(code);
+    getUndoRedoCounts(currentScene.get(), undoCount, redoCount);
+    if (!isSeen && code == MaterialMember && (back ? undoCount : redoCount))
+        takeStep(back);
 }
 
 static void updateTimeline(VolmoTrackManager& tracks)

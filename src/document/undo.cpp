@@ -219,6 +219,7 @@ static void recordStep(SceneX& scene, const Array<SceneMember*>& members, int ki
                 addAbsent(history.level(i), member->number);
         else
             addCopies(history.level(i), concerned.list);
+        history.level(i).number = ++history.newestStep;
         history.current++;
     } catch (const std::bad_alloc&) {
         clearUndoHistory(&scene);
@@ -549,6 +550,7 @@ static int takeStep(SceneX* scene, bool back)
             makeOpposite(*scene, step, history.level(spare));
             restoreOrStay(*scene, step, history);
         }
+        history.level(spare).number = step.number;
         history.clearLevel(i);
         history.swapLevels(i, spare);
         history.current += back ? -1 : 1;

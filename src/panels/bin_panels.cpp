@@ -90,6 +90,7 @@ static void addPreset(SwatchPanel& panel, VolmoStyle* preset)
 static void saveAgain(SwatchPanel& panel, VolmoStyle& preset)
 {
     preset.isEdited = false; // what was tried out until now is wanted
+    preset.noteSaving();
     preset.setThumbnailDirty(true);
     panel.redrawSwatches();
     getApp()->sceneManager->saveSwatchBin(panel.bin.kind, &preset, false);

@@ -8,6 +8,7 @@
 
 #include "scene/globals.h"
 
+#include <climits>
 #include <memory>
 #include <vector>
 
@@ -27,8 +28,9 @@ struct UndoLevel {
     UndoLevel(UndoLevel&&);
     UndoLevel& operator=(UndoLevel&&);
 
-    int kind = 3; // the recorder's kind of step
-    int tag = 0;  // a second word of the recorder's
+    int kind = 3;   // the recorder's kind of step
+    int tag = 0;    // a second word of the recorder's
+    int number = 0; // of the step, in the order in which they were recorded; its opposite has the same
     std::unique_ptr<SceneX> snapshot;
     std::vector<UndoEntry> entries;
 };
@@ -48,10 +50,12 @@ public:
     void clearLevel(int i); // snapshot and entries; an index without a level is ignored
     void dropRedo();
     void clearAll();
+    int lastStep(int newest = INT_MAX) const; // that can be undone, up to that number; 0: none
 
     int length = 0;
     int current = 0; // undo steps held, and the level that the next one goes into
     int redoCount = 0;
+    int newestStep = 0; // the greatest number
 
 private:
     std::vector<UndoLevel> m_levels; // length + 1, or none

@@ -1,32 +1,121 @@
 #include "swatches/preset_undo.h"
 
 #include "document/app.h"
+#include "document/default_scene.h"
+#include "document/member_copy.h"
 #include "document/panel_calls.h"
-#include "scene/member.h"
+#include "scene/material.h"
+#include "scene/scene.h"
+#include "scene/scene_operations.h"
 #include "scene/undo_history.h"
+#include "swatches/material_manager.h"
+#include "swatches/member_scene.h"
 #include "swatches/object_style_manager.h"
 #include "swatches/style.h"
 #include "swatches/style_kinds.h"
 
 #include <unordered_set>
 
+static SceneMember* memberOf(const VolmoStyle& preset)
+{
+    return memberAs<SceneMember>(preset.memberRef());
+}
+
+// Of those that are older than the swatch
+static int lastStepBefore(const VolmoStyle& preset)
+{
+    SceneX& scene = *preset.scene();
+    return scene.hasUndoHistory() ? scene.undoHistory().lastStep(preset.savePoint.step) : 0;
+}
+
 PresetsAcrossStep::PresetsAcrossStep()
 {
+    if (const VolmoStyle* edited = editedMaterial())
+        m_edited = edited->memberRef();
     for (const SwatchKind kind : {MaterialSwatch, ObjectStyleSwatch}) { // those of the scene itself
         const StyleList& bin = binOf(kind);
-        for (int i = 0; i < bin.count(); i++)
-            m_presets.push_back({kind, bin.at(i), bin.at(i)->name()});
+        for (int i = 0; i < bin.count(); i++) {
+            VolmoStyle* preset = bin.at(i);
+            const bool isNew = preset->binRow() >= 0 && preset->savePoint.step && memberOf(*preset);
+            m_presets.push_back({kind, preset, preset->name(), lastStepBefore(*preset),
+                                 isNew ? sceneOfMember(*memberOf(*preset), "saved") : nullptr});
+        }
     }
 }
 
-void PresetsAcrossStep::follow(const UndoLevel& step)
+PresetsAcrossStep::~PresetsAcrossStep() = default;
+
+// ---- Steps that are older than a swatch
+
+// From now on the swatch is that member, under the name of its file.
+static void exchangeMember(VolmoStyle& preset, SceneMember& member, const std::string& name)
 {
+    SceneMember& before = *memberOf(preset);
+    if (before.name() == name)
+        before.rename(freeName(*before.scene(), name).c_str());
+    before.keep = 0;
+    member.rename(name.c_str());
+    preset.setMember(member.ref(), nullptr);
+    preset.setBinCell(preset.binRow(), preset.binColumn()); // which keeps the member
+}
+
+// What can be seen of it: its materials may have other names.
+static std::string lookOf(SceneMember& member)
+{
+    const std::unique_ptr<SceneX> scene = sceneOfMember(member, "look");
+    int number = 0;
+    for (SceneMember* material : scene->members(MaterialMember))
+        if (!isStandardMember(*material))
+            material->rename(("look " + std::to_string(++number)).c_str());
+    return contentOf(*scene->members(member.memberType())[0]);
+}
+
+// The step has changed what was saved later: the title goes on with that, and the swatch with a copy as it was.
+void PresetsAcrossStep::part(const NamedPreset& swatch)
+{
+    VolmoStyle& preset = *swatch.preset;
+    SceneMember *worn = memberOf(preset), *saved = swatch.saved->members(styleKind(swatch.kind).memberType)[0];
+    if (!worn || (swatch.name == worn->name() && lookOf(*worn) == lookOf(*saved)))
+        return;
+
+    SceneMember* copy = copyMemberToScene(worn->scene(), saved, CopyForMerge);
+    preset.savePoint.partingStep = swatch.lastStep;
+    preset.savePoint.original = worn->ref();
+    exchangeMember(preset, *copy, swatch.name);
+    m_isSeen &= swatch.kind != MaterialSwatch || m_edited == worn->ref() || worn->scene()->isMemberUsed(worn);
+}
+
+// All that was undone is back.
+void PresetsAcrossStep::rejoin(const NamedPreset& swatch)
+{
+    VolmoStyle& preset = *swatch.preset;
+    auto* original = memberAs<SceneMember>(std::exchange(preset.savePoint.original, NamedRef()));
+    for (const NamedPreset& other : m_presets) // by which editor and palette know it
+        if (other.preset->memberRef() == original->ref())
+            other.preset->setMember(NamedRef(), nullptr);
+    exchangeMember(preset, *original, swatch.name);
+}
+
+// ---- All steps
+
+bool PresetsAcrossStep::follow(const UndoLevel& step)
+{
+    VolmoSceneManager& scenes = *getApp()->sceneManager;
+    for (const NamedPreset& swatch : m_presets) {
+        const VolmoStyle::SavePoint& point = swatch.preset->savePoint;
+        if (!swatch.saved)
+            continue;
+        if (point.original.get() && lastStepBefore(*swatch.preset) >= point.partingStep)
+            rejoin(swatch);
+        else if (step.number <= point.step)
+            part(swatch);
+    }
+
     std::unordered_set<int> changed;
     for (const UndoEntry& entry : step.entries)
         changed.insert(entry.member);
-    VolmoSceneManager& scenes = *getApp()->sceneManager;
-    for (const auto& [kind, preset, name] : m_presets) {
-        const auto* member = memberAs<SceneMember>(preset->memberRef());
+    for (const auto& [kind, preset, name, lastStep, saved] : m_presets) {
+        const SceneMember* member = memberOf(*preset);
         if (!member || !changed.count(member->number))
             continue;
         preset->setThumbnailDirty(true);
@@ -41,4 +130,18 @@ void PresetsAcrossStep::follow(const UndoLevel& step)
         if (kind == MaterialSwatch)
             getApp()->objectStyleManager->refreshSwatchesUsing(member->ref());
     }
+    keepEditor();
+    return m_isSeen;
+}
+
+// The editor goes on with its material, whatever preset that has now.
+void PresetsAcrossStep::keepEditor()
+{
+    const VolmoStyle* shown = editedMaterial();
+    auto* edited = memberAs<MaterialX>(m_edited);
+    if (!shown || !edited || shown->memberRef() == m_edited)
+        return;
+    VolmoMaterialManager& materials = *getApp()->materialManager;
+    VolmoStyle* preset = materials.styleForMaterial(*edited);
+    showMaterial(preset ? preset : materials.addStyleFor(*edited));
 }

@@ -13,6 +13,7 @@
 #include "scene/keywords.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
+#include "scene/undo_history.h"
 #include "swatches/member_scene.h"
 #include "ui/picture.h"
 
@@ -112,8 +113,17 @@ void VolmoStyle::setMember(const NamedRef& member, SceneX* scene)
 
 // ---- Cell and selection
 
+void VolmoStyle::noteSaving()
+{
+    savePoint = {};
+    if (m_scene && m_scene->hasUndoHistory())
+        savePoint.step = m_scene->undoHistory().lastStep();
+}
+
 void VolmoStyle::setBinCell(int row, int column)
 {
+    if (m_row < 0 && row >= 0)
+        noteSaving();
     m_row = row, m_column = column;
     isEdited &= row >= 0;
     keepMember(row >= 0 && column >= 0);

@@ -3,6 +3,7 @@
 #include "document/member_names.h"
 #include "document/scene_merge.h"
 #include "document/undo.h"
+#include "member_text.h"
 #include "panels/bin_panels.h"
 #include "panels/profile_panel.h"
 #include "play.h"
@@ -283,6 +284,77 @@ TEST_F(SwatchPanels, AllSavedStylesFollowAnEdit)
             EXPECT_NE(saved(i), before[i]);
             EXPECT_TRUE(saved(i) == savedText(*bin.at(i)));
         }
+    }
+}
+
+// Steps that are older than a swatch change the title alone. When they are redone, the two are one again.
+TEST_F(SwatchPanels, StayAsTheyWereSaved)
+{
+    SceneX& scene = window.scene();
+    window.frames().frameWindow->resize(1000, 900);
+    window.frames().showPanel(MaterialPanel);
+    window.frames().showPanel(PalettePanel);
+    VolmoStyle& paint = *window.app->materialManager->addStyleFor(*new MaterialX(&scene, "Paint"));
+    showMaterial(&paint);
+    const auto setColor = [&](const char* color) {
+        window.frames().showPanel(MaterialPanel);
+        play(std::string("answer color=") + color + " ok\nclick class:VolmoMaterialPanel>id:5");
+    };
+    const auto setDepth = [&](const char* depth) {
+        window.frames().showPanel(ObjectPanel);
+        play(std::string("click id:46>id:46\ntype ") + depth + "\nkey Enter");
+    };
+    const struct {
+        SwatchKind kind;
+        const char* name;
+        std::function<void()> save, edit;
+    } cases[] = {
+        {MaterialSwatch, "Paint",
+         [&] {
+             setPaletteStyle(0, &paint);
+             setColor("200,100,50");
+             play("choose \"text:Material Commands\" \"Save Material To Bin\"");
+         },
+         [&] { setColor("50,100,200"); }},
+        {ObjectStyleSwatch, "Title",
+         [&] {
+             setColor("100,100,100"); // of a material that the style wears
+             setDepth("60");
+             open(ObjectStyleSwatch);
+             play("choose id:1 \"Save Object Style\"\ntype Title\nkey Enter");
+         },
+         [&] { setDepth("90"); }},
+    };
+    const auto text = [&] {
+        scene.markUsedMembers();
+        return textOf(scene);
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto saved = [&] {
+            scenes.saveEditedSwatches();
+            FilePath path;
+            scenes.swatchPath(c.kind, c.name, path);
+            return TextFiles::read(plat::toLinux(path));
+        };
+        clearUndoHistory(&scene);
+        const std::string before = text();
+        c.save();
+        const std::string after = text(), file = saved();
+        const int steps = window.undoSteps();
+        for (int i = 0; i < steps; i++) {
+            scenes.undo();
+            EXPECT_TRUE(saved() == file) << i;
+        }
+        EXPECT_EQ(text(), before);
+        for (int i = 0; i < steps; i++)
+            scenes.redo();
+        EXPECT_EQ(text(), after);
+        EXPECT_TRUE(saved() == file);
+        c.edit();
+        EXPECT_FALSE(saved() == file);
+        scenes.undo();
+        EXPECT_TRUE(saved() == file);
     }
 }
 
