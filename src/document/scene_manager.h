@@ -128,7 +128,7 @@ public:
     void takeFreeSwatchNames(SwatchKind kind); // in place of those that a second window has saved swatches under
     int renameSwatchFile(SwatchKind kind, const char* oldName, const char* newName);
     int deleteSwatchFile(VolmoStyle& style);
-    // The files of all placed styles for null. Those that wait for the scene keep their files.
+    // The files of all placed styles for null. Those that wait for the scene keep their files, but for new notes.
     int saveSwatchBin(SwatchKind kind, VolmoStyle* style, bool indexOnly);
     int saveAllSwatchBins();
     // After an edit of the scene. What its objects wear is saved with the scene, everything else at once.

@@ -200,6 +200,8 @@ static int saveFile(const char* path, const std::string& text)
     return file.commit();
 }
 
+static std::string textWithNotes(SwatchKind kind, const FilePath& path, const VolmoStyle& preset);
+
 int VolmoSceneManager::saveSwatchBin(SwatchKind kind, VolmoStyle* style, bool indexOnly)
 {
     std::set<std::string>& own = m_ownSwatches[kind];
@@ -217,10 +219,13 @@ int VolmoSceneManager::saveSwatchBin(SwatchKind kind, VolmoStyle* style, bool in
             continue;
         FilePath path;
         swatchPath(kind, preset->name(), path);
-        const bool isWanted = !indexOnly && !preset->isEdited && (!style || style == preset);
-        if (isWanted || renamed.count(preset)) {
+        const bool isWanted = !indexOnly && (!style || style == preset);
+        if ((isWanted && !preset->isEdited) || renamed.count(preset)) {
             save(path, savedText(*preset));
             own.insert(lower(preset->name()));
+        } else if (isWanted) {
+            if (const std::string text = textWithNotes(kind, path, *preset); !text.empty())
+                save(path, text);
         }
         index += std::string(preset->name()) + "\n";
         names.insert(preset->name());
@@ -274,7 +279,7 @@ void VolmoSceneManager::saveEditedSwatch(SwatchKind kind, VolmoStyle& preset)
     if (!isPlaced(preset))
         return;
     preset.isEdited |= isWorn(*memberAs<SceneMember>(preset.memberRef()));
-    saveSwatchBin(kind, &preset, false);
+    saveSwatchBin(kind, &preset, preset.isEdited);
 }
 
 void VolmoSceneManager::saveEditedSwatches()
@@ -329,6 +334,19 @@ struct SwatchFile {
     SceneX scene;
     const std::unique_ptr<VolmoStyle> preset;
 };
+
+// The swatch as its file has it, with new notes. Empty when there are none.
+static std::string textWithNotes(SwatchKind kind, const FilePath& path, const VolmoStyle& preset)
+{
+    AFile file(path);
+    if (file.openRead())
+        return "";
+    const SwatchFile saved(kind, file);
+    if (!saved.preset->hasContent() || !std::strcmp(saved.preset->description(), preset.description()))
+        return "";
+    saved.preset->setDescription(preset.description());
+    return savedText(*saved.preset);
+}
 
 static std::string contentOf(VolmoStyle& preset)
 {

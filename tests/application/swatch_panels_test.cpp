@@ -285,6 +285,16 @@ TEST_F(SwatchPanels, AllSavedStylesFollowAnEdit)
             EXPECT_TRUE(saved(i) == savedText(*bin.at(i)));
         }
     }
+
+    // Notes are saved at once, and without what is tried out.
+    styles[0]->setDepth(99);
+    refreshSwatchOfStyle(styles[0]);
+    bin.at(0)->setDescription("for headlines");
+    scenes.saveSwatchBin(ObjectStyleSwatch, bin.at(0), false);
+    EXPECT_NE(saved(0).find("for headlines"), std::string::npos);
+    EXPECT_EQ(saved(0).find("depth 99"), std::string::npos);
+    scenes.saveEditedSwatches();
+    EXPECT_NE(saved(0).find("depth 99"), std::string::npos);
 }
 
 // Steps that are older than a swatch change the title alone. When they are redone, the two are one again.
