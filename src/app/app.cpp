@@ -17,17 +17,20 @@
 #include "panels/picture_dialogs.h"
 #include "panels/render_window.h"
 #include "panels/startup_dialog.h"
+#include "platform/own.h"
 #include "render/texture.h"
 #include "scene/image_file.h"
 #include "scene/scene.h"
 #include "swatches/light_manager.h"
 #include "swatches/lighting_style_manager.h"
 #include "swatches/material_manager.h"
+#include "swatches/member_scene.h"
 #include "swatches/object_style_manager.h"
 #include "swatches/preset_library.h"
 #include "timeline/forces_manager.h"
 #include "timeline/track_manager.h"
 #include "ui/alerts.h"
+#include "ui/edit_field.h"
 #include "ui/frame_window.h"
 #include "ui/loops.h"
 #include "ui/string_table.h"
@@ -147,6 +150,17 @@ struct WindowTime {
     VolmoFrameManager& frames;
 };
 
+// All that a stored scene holds; empty without a scene, or without memory for it
+static std::string presentText(VolmoSceneManager& scenes)
+try {
+    if (!scenes.currentScene)
+        return {};
+    scenes.currentScene->markUsedMembers();
+    return savedText(scenes);
+} catch (const std::bad_alloc&) {
+    return {};
+}
+
 bool QuorvaneApp::runWindow(const char* title, bool modal)
 {
     VolmoFrameManager& frames = *frameManager;
@@ -163,10 +177,15 @@ bool QuorvaneApp::runWindow(const char* title, bool modal)
     window.focus();
     pumpPendingMessages(); // the views are painted before anything is asked
     sceneManager->checkForUpdates();
+    const std::string opened = presentText(*sceneManager);
     if (modal)
         runModal(window);
     else
         runMainLoop();
+    if (plat::mustQuit()) {
+        endTyping();
+        leftUntouched = !opened.empty() && presentText(*sceneManager) == opened;
+    }
 
     const bool ok = !window.cancelled;
     if (ok)

@@ -60,6 +60,7 @@ public:
 
     const bool modeFlag;         // clear in the filter: the host keeps the scene
     bool mayWriteRecord = false; // the scene is to replace the one that the host keeps
+    bool leftUntouched = false;  // the window was closed from outside, with the scene as it had opened
     qvFileSpec currentFile;      // of the scene; empty for a new one
 
     // ---- The set-up window

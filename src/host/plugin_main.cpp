@@ -195,8 +195,12 @@ void FilterCall::run()
     scenes.renderer->current.pixelAspect = 1;
     scenes.renderer->setFrameSize(box.width(), box.height(), true);
     if (showWindow) {
-        if (!m_state->plug->runSetupWindow(title.c_str())) {
-            app.mayWriteRecord &= !m_state->hadScene; // else it would be written anew, and not quite the same
+        const bool isNewTitle = !m_state->hadScene && scenes.currentScene->objectCount(); // from the first dialog
+        const bool isDone = m_state->plug->runSetupWindow(title.c_str());
+        const bool isUntouched = app.leftUntouched && !isNewTitle;
+        if (!isDone || isUntouched) {
+            // The stored one would be written anew, and not quite the same; or it is another window's by now.
+            app.mayWriteRecord &= !m_state->hadScene && !isUntouched;
             throw HostError{UserCancelled};
         }
         if (!app.mayWriteRecord) // the stored scene couldn't be read whole

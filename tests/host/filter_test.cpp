@@ -233,6 +233,22 @@ TEST_F(Filter, ASignalClosesTheWindowAndKeepsTheScene)
     EXPECT_NE(kept.find(solid), kept.rfind(solid));
 }
 
+// Two windows are open over one picture, and the title was made in the other one.
+TEST_F(Filter, AWindowThatOnlyLookedOnStoresNothingAtASignal)
+{
+    write("look", "wait 100\nshot looked.png\ninclude forever");
+    write("forever", "wait 100\ninclude forever");
+    write("in.ppm.qvscene", read("scene"));
+    const std::string command = IMAGEHOST " --plugin " PLUGIN " --script look in.ppm 2>said & "
+                                          "while kill -0 $! && [ ! -e looked.png ]; do sleep .1; done; "
+                                          "echo theirs >in.ppm.qvscene; kill -TERM $!; wait $!";
+    EXPECT_EQ(WEXITSTATUS(system(command.c_str())), Cancelled);
+    EXPECT_EQ(read("said"), "OpenGL is not available: previews stay empty\n"
+                            "The run was stopped, without a new picture.\n");
+    EXPECT_EQ(read("in.ppm.qvscene"), "theirs\n");
+    fs::remove("in.ppm.qvscene");
+}
+
 TEST_F(Filter, DamagedRecordsStayAsTheyAre)
 {
     const std::string scene = read("scene");
