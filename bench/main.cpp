@@ -38,6 +38,9 @@ constexpr int repetitions = 5;
 void run(benchmark::State& state, const std::function<BenchWork()>& make)
 {
     const BenchWork bench = make();
+    if (bench.prepare)
+        bench.prepare();
+    bench.work(); // the first time also makes what the next ones find ready
     for (auto _ : state) {
         if (bench.prepare)
             bench.prepare();
@@ -82,8 +85,11 @@ int main(int argc, char** argv)
     plat::useLargePages(); // as the program does
 
     const std::string wanted = argc > 1 ? argv[1] : ""; // only benchmarks whose name holds this text
-    int engineArguments = 1;
-    benchmark::Initialize(&engineArguments, argv);
+    // The two sides take turns: what slows the machine down for a while slows down both.
+    char takeTurns[] = "--benchmark_enable_random_interleaving=true";
+    char* engineArguments[] = {argv[0], takeTurns, nullptr};
+    int engineArgumentCount = 2;
+    benchmark::Initialize(&engineArgumentCount, engineArguments);
 
     for (size_t i = 0; i < ratios().size(); i++) {
         if (ratios()[i].name.find(wanted) == std::string::npos)

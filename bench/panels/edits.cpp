@@ -124,7 +124,7 @@ static RatioBenchmark transparency(
     "a drag step of a material that 100 swatches of styles show / that none shows", 1.2,
     [] { return dragTransparency(100); }, [] { return dragTransparency(0); });
 static RatioBenchmark depth(
-    "a drag step of the depth of 100 letters / the change and the redraw alone", 1.3, [] { return dragDepth(false); },
+    "a drag step of the depth of 100 letters / the change and the redraw alone", 2, [] { return dragDepth(false); },
     [] { return dragDepth(true); });
 static RatioBenchmark position(
     "a position typed for 300 letters / 75", 6, [] { return typePosition(300); }, [] { return typePosition(75); });

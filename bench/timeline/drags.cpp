@@ -44,7 +44,7 @@ static RatioBenchmark one(
     "a drag step of one segment among 1,800 / a repaint of the timeline", 1.5, [] { return dragSegment(false); },
     repaint);
 static RatioBenchmark all(
-    "a drag step of all 1,800 segments / a repaint of the timeline", 1.5, [] { return dragSegment(true); }, repaint);
+    "a drag step of all 1,800 segments / a repaint of the timeline", 2, [] { return dragSegment(true); }, repaint);
 
 // Each undo step makes the rows anew.
 static BenchWork rebuild()

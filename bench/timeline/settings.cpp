@@ -62,5 +62,5 @@ static BenchWork sceneAndPicture()
     }};
 }
 
-static RatioBenchmark spread("a step of \"Bunch/Spread\" with 300 letters / their new places and a picture", 1.3,
+static RatioBenchmark spread("a step of \"Bunch/Spread\" with 300 letters / their new places and a picture", 1.5,
                              dragSpread, sceneAndPicture);

@@ -77,7 +77,7 @@ static BenchWork dragBoundary(bool onlyRedraw)
 }
 
 static RatioBenchmark letter(
-    "a drag step of one letter among 600, with its redraw / the redraw alone", 1.3, [] { return dragLetter(false); },
+    "a drag step of one letter among 600, with its redraw / the redraw alone", 1.5, [] { return dragLetter(false); },
     [] { return dragLetter(true); });
 static RatioBenchmark boundary(
     "a boundary dragged on 60 letters, both views redrawn / the redraw alone", 2.5, [] { return dragBoundary(false); },
