@@ -22,27 +22,28 @@ TEST(FontCatalogue, KnowsTheInstalledFonts)
             EXPECT_LE(std::strcmp(fonts[i - 1].menuName, fonts[i].menuName), 0) << fonts[i].menuName;
         }
     }
+    const std::string inter = names.contains("Inter Italic") ? "Inter" : "Inter Variable"; // in newer versions
     const struct {
-        const char *face, *family;
+        std::string face, family;
         int weight;
         bool italic;
     } known[] = {
         {"Liberation Sans", "Liberation Sans", 400, false},
         {"Liberation Sans Bold", "Liberation Sans", 700, false},
-        {"Liberation Sans Narrow Bold Italic", "Liberation Sans Narrow", 700, true},
+        {"DejaVu Sans Condensed Bold Oblique", "DejaVu Sans Condensed", 700, true},
         {"DejaVu Sans Bold Oblique", "DejaVu Sans", 700, true},
-        {"Inter Italic", "Inter", 400, true},      // a variable font
+        {inter + " Italic", inter, 400, true},     // a variable font
         {"Arial Bold Italic", "Arial", 700, true}, // has a stand-in
         {"Times New Roman", "Times New Roman", 400, false},
     };
     for (const auto& [face, family, weight, italic] : known) {
-        const auto font = std::find_if(fonts.begin(), fonts.end(),
-                                       [face = face](const FontRecord& f) { return !std::strcmp(f.faceName, face); });
+        const auto font =
+            std::find_if(fonts.begin(), fonts.end(), [face = face](const FontRecord& f) { return f.faceName == face; });
         ASSERT_NE(font, fonts.end()) << face;
-        EXPECT_STREQ(font->family, family);
+        EXPECT_EQ(font->family, family);
         EXPECT_EQ(font->weight, weight) << face;
         EXPECT_EQ(font->italic, italic) << face;
-        EXPECT_STREQ(font->menuName, face); // none of them ends in a word that only means a plain face
+        EXPECT_EQ(font->menuName, face); // none of them ends in a word that only means a plain face
     }
 }
 

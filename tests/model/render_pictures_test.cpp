@@ -86,7 +86,7 @@ void hiddenLineTitle(PictureScene& s)
     s.plain.setUseHiddenFillMaterial(true);
     s.plain.setHiddenFillColor({1, 0.95f, 0.8f, 1});
     s.plain.setLineWidth(1.5);
-    s.addText("Lines");
+    s.addText("Lions"); // their outlines are alike in all versions of the font
     s.frameObjects();
 }
 
