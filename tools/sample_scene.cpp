@@ -90,13 +90,13 @@ int main(int argc, char** argv)
         std::fprintf(stderr, "sample_scene SCENE.qvp [PICTURE.png] | --startup FILE\n");
         return 2;
     }
+    setenv("QV_OUTLET", "none", 1); // the size of the screen stands in every project
     bool isInstalled;
     VolmoTextManager::findFont(font, &isInstalled);
     if (!isInstalled && !isStartup) {
         std::fprintf(stderr, "The font %s isn't installed.\n", font);
         return 1;
     }
-    setenv("QV_OUTLET", "none", 1); // the size of the screen stands in every project
     const OwnSettings settings;
     const std::unique_ptr<VolumoraPlug> plug(newVolumoraPlug(3));
     int result = plug->start(0);

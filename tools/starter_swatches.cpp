@@ -93,6 +93,7 @@ int main(int argc, char** argv)
         std::fprintf(stderr, "starter_swatches FOLDER [SHEET.png]\n");
         return 2;
     }
+    setenv("QV_OUTLET", "none", 1); // no display is needed, and DISPLAY may name one that is gone
     const OwnSettings settings;
     const std::unique_ptr<VolumoraPlug> plug{newVolumoraPlug(3)};
     if (plug->start(0))
