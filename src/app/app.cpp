@@ -24,7 +24,6 @@
 #include "swatches/light_manager.h"
 #include "swatches/lighting_style_manager.h"
 #include "swatches/material_manager.h"
-#include "swatches/member_scene.h"
 #include "swatches/object_style_manager.h"
 #include "swatches/preset_library.h"
 #include "timeline/forces_manager.h"
@@ -150,17 +149,6 @@ struct WindowTime {
     VolmoFrameManager& frames;
 };
 
-// All that a stored scene holds; empty without a scene, or without memory for it
-static std::string presentText(VolmoSceneManager& scenes)
-try {
-    if (!scenes.currentScene)
-        return {};
-    scenes.currentScene->markUsedMembers();
-    return savedText(scenes);
-} catch (const std::bad_alloc&) {
-    return {};
-}
-
 bool QuorvaneApp::runWindow(const char* title, bool modal)
 {
     VolmoFrameManager& frames = *frameManager;
@@ -177,14 +165,14 @@ bool QuorvaneApp::runWindow(const char* title, bool modal)
     window.focus();
     pumpPendingMessages(); // the views are painted before anything is asked
     sceneManager->checkForUpdates();
-    const std::string opened = presentText(*sceneManager);
+    const std::string opened = sceneManager->sceneText();
     if (modal)
         runModal(window);
     else
         runMainLoop();
     if (plat::mustQuit()) {
         endTyping();
-        leftUntouched = !opened.empty() && presentText(*sceneManager) == opened;
+        leftUntouched = !opened.empty() && sceneManager->sceneText() == opened;
     }
 
     const bool ok = !window.cancelled;

@@ -446,10 +446,10 @@ static std::string withoutLines(const std::string& text, std::initializer_list<c
     return rest;
 }
 
-// The scene alone: neither what the preferences keep, too, nor what is selected, nor how panels and timeline look at
-// it, nor the host's picture, nor what only swatches and undo steps need. Empty when there is no memory for it.
 std::string VolmoSceneManager::sceneText()
 try {
+    if (!currentScene)
+        return {};
     SceneX& scene = *currentScene;
     scene.markUsedMembers(0);
     for (int type : {ObjectMember, AnimTrackMember, TextBlockMember})
@@ -465,7 +465,7 @@ try {
     const auto& views = getApp()->cameraManager->views();
     for (size_t i = 1; i < views.size(); i++) // the first one is that of the camera
         text += savedText(*views[i]);
-    return withoutLines(text, {"selected ", "aspect ", "currFrame ", "visibleFrame"});
+    return withoutLines(text, {"selected ", "current ", "aspect ", "currFrame ", "visibleFrame"});
 } catch (const std::bad_alloc&) {
     return {};
 }

@@ -72,6 +72,10 @@ public:
     int loadScene(const char* path, bool rebuildUi, bool reloadBins, bool alsoReloadBins, bool dropTextures);
     int saveProject(qvFileSpec& file, bool alwaysAsk); // -1 when the user cancels, too. `file` takes the new name
     bool openSceneDialog(qvFileSpec& file, bool alsoReloadBins); // whether a scene was opened; else `file` stays
+    // The scene alone: neither what the preferences keep, too, nor what is selected, nor how panels and timeline look
+    // at it, nor the host's picture, nor what only swatches and undo steps need. Empty without a scene, or without
+    // memory for it.
+    std::string sceneText();
     bool isInProject(); // the scene is in the project file last opened or saved as it is now
     // What the user has set, but nothing that only a scene has brought. -1 without a scene
     int savePrefs();
@@ -168,7 +172,6 @@ private:
     int readLines(CommandIO& io, bool isFile);
     int writeSceneFile(const char* path);
     void writePresent(CommandIO& io);
-    std::string sceneText();
 
     struct LoadedBin {
         int newPresets = 0;     // that the bin had, and no file stands for

@@ -236,10 +236,10 @@ TEST_F(Filter, ASignalClosesTheWindowAndKeepsTheScene)
 // Two windows are open over one picture, and the title was made in the other one.
 TEST_F(Filter, AWindowThatOnlyLookedOnStoresNothingAtASignal)
 {
-    write("look", "wait 100\nshot looked.png\ninclude forever");
+    write("look", "choose id:4000 \"Light Editor\"\nclick class:VolmoViewer\nshot looked.png\ninclude forever");
     write("forever", "wait 100\ninclude forever");
     write("in.ppm.qvscene", read("scene"));
-    const std::string command = IMAGEHOST " --plugin " PLUGIN " --script look in.ppm 2>said & "
+    const std::string command = IMAGEHOST " --plugin " PLUGIN " --timeline --script look in.ppm 2>said & "
                                           "while kill -0 $! && [ ! -e looked.png ]; do sleep .1; done; "
                                           "echo theirs >in.ppm.qvscene; kill -TERM $!; wait $!";
     EXPECT_EQ(WEXITSTATUS(system(command.c_str())), Cancelled);
