@@ -13,19 +13,20 @@ void addAnimationPanels(qvFrameTree& tree, bool advanced)
     const auto height = [](int content) { return content + qvFrameTree::heightAroundContent; };
     const double timeline = height(panelTable[TimelinePanel].height);
     const double controls = height(advanced ? advancedHeight : panelTable[AnimationControlPanel].height);
-    tree.whole.reset();
+    const double share = (timeline + controls) / tree.rootRect().height();
     const bool hasForces = tree.root->holdsPanel(ForcesPanel);
-    qvFrameTreeNode& band = tree.insert(*tree.root, DockSide::Bottom, (timeline + controls) / tree.rootRect().height());
-    band.panelIds = {AnimationControlPanel};
-    tree.insert(band, DockSide::Top, timeline / (timeline + controls)).panelIds = {TimelinePanel};
-
-    qvFrameTreeNode* place = nullptr;
-    tree.forEachLeaf([&](qvFrameTreeNode& leaf) {
-        if (leaf.holdsPanel(LightPanel) || (!place && leaf.holdsPanel(AnimationControlPanel)))
-            place = &leaf;
-    });
-    if (!hasForces)
-        place->panelIds.push_back(ForcesPanel);
+    const int besideForces = tree.root->holdsPanel(LightPanel) ? LightPanel : AnimationControlPanel;
+    for (qvFrameTree* layout : {&tree, tree.whole.get()}) {
+        if (!layout)
+            continue;
+        qvFrameTreeNode& band = layout->insert(*layout->root, DockSide::Bottom, share);
+        band.panelIds = {AnimationControlPanel};
+        layout->insert(band, DockSide::Top, timeline / (timeline + controls)).panelIds = {TimelinePanel};
+        layout->forEachLeaf([&](qvFrameTreeNode& leaf) {
+            if (!hasForces && leaf.holdsPanel(besideForces))
+                leaf.panelIds.push_back(ForcesPanel);
+        });
+    }
 }
 
 // Whether a workspace shows nothing but animation panels here
@@ -43,7 +44,8 @@ void removeBottomBand(qvFrameTree& tree)
     qvFrameTreeNode& root = *tree.root;
     if (root.direction != qvFrameTreeNode::TopToBottom || !isAnimationOnly(*root.second))
         return;
-    tree.whole.reset();
+    if (tree.whole)
+        removeBottomBand(*tree.whole);
     const qvRect area = root.area;
     const std::unique_ptr<qvFrameTreeNode> above = std::move(root.first);
     root = std::move(*above);

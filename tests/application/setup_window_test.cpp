@@ -264,6 +264,15 @@ TEST(SetupWindow, ClosedPanelsComeBackToTheirPlaces)
     program.restart();
     program.open(styles + profiles + materials + "look\nclick text:OK");
     EXPECT_EQ(program.layout, "((1* / (12* | (7* / 8* 5 11 10))) | (4* 0 / 6* 9))");
+
+    // Closed beside the animation panels, and opened in a window without them
+    setenv("QV_EXTRA_PANELS", "2,3,13", 1);
+    program.restart();
+    program.open(objects + "click text:OK");
+    unsetenv("QV_EXTRA_PANELS");
+    program.restart();
+    program.open(objects + "look\nclick text:OK");
+    EXPECT_EQ(program.layout, standard);
 }
 
 TEST(SetupWindow, PanelsAreClosedAndOpenedInAnyOrder)
