@@ -233,8 +233,8 @@ void VolmoPrefsDialog::restoreFactoryPrefs()
 void VolmoPrefsDialog::restoreFactoryFiles()
 {
     if (alertBox(this,
-                 "This will restore the master workspaces, maps, custom edges, presets, and swatches.\r\rYour "
-                 "user-defined files will be deleted.",
+                 "This will restore the master workspaces, maps, presets, and swatches.\r\rYour user-defined files "
+                 "will be deleted, but your custom edges stay.",
                  "OK", "Cancel") != 1)
         return;
     const QuorvaneApp& app = *getApp();
