@@ -118,9 +118,10 @@ template <class Number>
 static std::string exactText(Number value)
 {
     char digits[400];
-    std::snprintf(digits, sizeof digits, "%f", value);
-    if (std::isfinite(value) && Number(std::strtod(digits, nullptr)) != value)
+    if (std::isfinite(value) && Number(std::nearbyint(value * 1e6) / 1e6) != value) // soon told, without a text
         *std::to_chars(digits, digits + sizeof digits, value).ptr = 0;
+    else
+        std::snprintf(digits, sizeof digits, "%f", value);
     return digits;
 }
 
