@@ -108,9 +108,16 @@ bool TrackPresets::prepareTrack(int item)
 
 // ---- Loading
 
+// As copies do, whose home is that of their original
+static bool startsAwayFromHome(const AnimTrackSegment& segment)
+{
+    return std::any_of(segment.elements.begin(), segment.elements.end(),
+                       [](const AnimElement& element) { return !element.startOffset.isIdentity(); });
+}
+
 static bool asksForPositions(const AnimTrack& track)
 {
-    return track.segmentCount() == 1 && track.hasPoseTweaks() &&
+    return track.segmentCount() == 1 && (track.hasPoseTweaks() || startsAwayFromHome(*track.segment(0))) &&
            askUser(2, "Would you like to use the current object positions as their starting positions for this preset?",
                    "Yes", "No") == 1;
 }

@@ -533,4 +533,13 @@ TEST_F(TimelinePanelTest, PresetsChangeOneTrack)
         EXPECT_EQ(segmentsOf(row(2)), "P20-49");
     }
     EXPECT_EQ(textOf(row(0).track) + textOf(row(1).track), others);
+
+    // A copy has the home of its original, but stays beside it.
+    scene().select(scene().objectAt(2));
+    app->objectManager->duplicateSelection(nullptr);
+    const double beside = height(3, 0);
+    play("click id:10260\nanswer menu=10280\nanswer Yes");
+    stopPlayback();
+    EXPECT_EQ(segmentsOf(row(3)), "P0-29 T30-59 P60-89");
+    EXPECT_EQ(height(3, 45), beside);
 }
