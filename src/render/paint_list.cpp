@@ -71,13 +71,18 @@ PaintList::PaintList(SceneX& scene, const std::vector<RenderItem>& items, const 
         uploadShadowMaps();
 }
 
+static double heightOver(const Plane& plane, const Vec3& p)
+{
+    return dot(plane.normal(), p) + plane.d;
+}
+
 // Leaves the part of a convex polygon to which the plane's normal points.
 static void cutAt(const Plane& plane, std::vector<Vec3>& polygon)
 {
     std::vector<Vec3> part;
     for (size_t i = 0; i < polygon.size(); i++) {
         const Vec3 &p = polygon[i], &next = polygon[(i + 1) % polygon.size()];
-        const double a = dot(plane.normal(), p) + plane.d, b = dot(plane.normal(), next) + plane.d;
+        const double a = heightOver(plane, p), b = heightOver(plane, next);
         if (a >= 0)
             part.push_back(p);
         if ((a >= 0) != (b >= 0))
@@ -98,16 +103,25 @@ static double nearestSeen(const RenderItem& item, const RenderView& view)
                             {0, 1, view.bottom - y, 0},
                             {0, -1, -view.top - y, 0}};
     const std::vector<Vec3> points = eyePoints(item, view);
+    std::vector<unsigned> beyond; // for each point, a bit for each limit: few triangles need to be cut
+    for (const Vec3& p : points) {
+        unsigned bits = 0;
+        for (size_t i = 0; i < std::size(limits); i++)
+            bits |= unsigned(heightOver(limits[i], p) < 0) << i;
+        beyond.push_back(bits);
+    }
     std::vector<Vec3> part;
     double nearest = 1e30;
     for (const PackedPolygon& polygon : item.mesh->polygons) {
         const int* corners = item.mesh->indices.at(polygon.firstIndex);
         for (int i = 2; i < polygon.count; i++) {
-            part = {points[size_t(corners[0])], points[size_t(corners[i - 1])], points[size_t(corners[i])]};
-            if (std::all_of(part.begin(), part.end(), [=](const Vec3& p) { return -p.z >= nearest; }))
+            const size_t a = size_t(corners[0]), b = size_t(corners[i - 1]), c = size_t(corners[i]);
+            if (beyond[a] & beyond[b] & beyond[c])
                 continue;
-            for (const Plane& limit : limits)
-                cutAt(limit, part);
+            part = {points[a], points[b], points[c]};
+            for (size_t limit = 0; limit < std::size(limits); limit++)
+                if ((beyond[a] | beyond[b] | beyond[c]) >> limit & 1)
+                    cutAt(limits[limit], part);
             for (const Vec3& p : part)
                 nearest = std::min(nearest, -p.z);
         }
