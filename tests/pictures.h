@@ -46,3 +46,15 @@ inline int greatestDifference(const Picture& a, const Picture& b)
         greatest = std::max(greatest, std::abs(a.rgba[i] - b.rgba[i]));
     return greatest;
 }
+
+// The sample photo in a third of its size, so that pictures are soon rendered
+inline void saveSmallPhoto(const std::string& path)
+{
+    const Picture large = loadPicture(TEST_DATA "/scenes/photo.png");
+    Picture small{large.width / 3, large.height / 3, {}};
+    for (int y = 0; y < small.height; y++)
+        for (int x = 0; x < small.width; x++)
+            for (int channel = 0; channel < 4; channel++)
+                small.rgba.push_back(large.rgba[size_t(4) * (3 * y * large.width + 3 * x) + size_t(channel)]);
+    EXPECT_TRUE(savePicture(small, path));
+}

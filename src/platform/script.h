@@ -21,6 +21,7 @@
 //                                       ids of items, "file", "folder", "type", "color" or "menu"; ok, cancel or a
 //                                       label
 //   choose T "Item"                     clicks a menu control and chooses an item: its text, "Group/Item" or its id
+//   when T COMMAND ...                  the command, if the target can be seen and used
 //   wait MS   clock MS   date 2024-05-17   clipboard "text"   shot FILE.png [T]   include FILE   log "text"   end
 //   expect "pattern" READING            "*" stands for anything
 //

@@ -237,6 +237,22 @@ void choose(Arguments& arguments)
     });
 }
 
+// For scripts that can't know what the program shows by then
+std::string runWhen(const Words& words)
+{
+    const ScriptCommand* command = words.size() > 1 ? findCommand(words[1]) : nullptr;
+    if (!command)
+        throw ScriptError("a command is missing");
+    try {
+        const Target target = findTarget(words[0]);
+        if (target.window && !target.window->enabled())
+            return "";
+    } catch (const ScriptError&) {
+        return "";
+    }
+    return (*command)({words.begin() + 2, words.end()});
+}
+
 // ---- Time
 
 void setDateFrom(const std::string& text)
@@ -367,6 +383,7 @@ std::map<std::string, ScriptCommand>& commands()
         {"escape-at", command([](A& a) { holdEscapeAt(a.number("a number")); })},
         {"answer", command([](A& a) { addAnswer(a.rest()); })},
         {"choose", command(choose)},
+        {"when", runWhen},
         {"wait", command([](A& a) { waitInScript(a.number("a time")); })},
         {"clock", command([](A& a) { setClock(uint32_t(a.number("a time"))); })},
         {"date", command([](A& a) { setDateFrom(a.text("a date")); })},

@@ -10,16 +10,9 @@ struct FirstDay : testing::Test, protected TextFiles {
     OwnSettings settings;
     const std::string folder = settings.folder.string() + "/";
 
-    // A small one, so that pictures are soon rendered
     std::string newPhoto(const std::string& name)
     {
-        const Picture large = loadPicture(TEST_DATA "/scenes/photo.png");
-        Picture small{large.width / 3, large.height / 3, {}};
-        for (int y = 0; y < small.height; y++)
-            for (int x = 0; x < small.width; x++)
-                for (int channel = 0; channel < 4; channel++)
-                    small.rgba.push_back(large.rgba[size_t(4) * (3 * y * large.width + 3 * x) + size_t(channel)]);
-        EXPECT_TRUE(savePicture(small, folder + name));
+        saveSmallPhoto(folder + name);
         return folder + name;
     }
     // Opens it, does what the script says, and answers the new picture.
