@@ -8,7 +8,6 @@
 
 #include "scene/globals.h"
 
-#include <climits>
 #include <memory>
 #include <vector>
 
@@ -50,7 +49,7 @@ public:
     void clearLevel(int i); // snapshot and entries; an index without a level is ignored
     void dropRedo();
     void clearAll();
-    int lastStep(int newest = INT_MAX) const; // that can be undone, up to that number; 0: none
+    int lastStep(int newest) const; // that can be undone, up to that number; 0: none
 
     int length = 0;
     int current = 0; // undo steps held, and the level that the next one goes into

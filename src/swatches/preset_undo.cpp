@@ -14,6 +14,7 @@
 #include "swatches/style.h"
 #include "swatches/style_kinds.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 static SceneMember* memberOf(const VolmoStyle& preset)
@@ -21,7 +22,7 @@ static SceneMember* memberOf(const VolmoStyle& preset)
     return memberAs<SceneMember>(preset.memberRef());
 }
 
-// Of those that are older than the swatch
+// Of those that are older than the swatch, the last one that can be undone
 static int lastStepBefore(const VolmoStyle& preset)
 {
     SceneX& scene = *preset.scene();
@@ -70,29 +71,50 @@ static std::string lookOf(SceneMember& member)
     return contentOf(*scene->members(member.memberType())[0]);
 }
 
+SceneMember& PresetsAcrossStep::savedMember(const NamedPreset& swatch)
+{
+    return *swatch.saved->members(styleKind(swatch.kind).memberType)[0];
+}
+
 // The step has changed what was saved later: the title goes on with that, and the swatch with a copy as it was.
 void PresetsAcrossStep::part(const NamedPreset& swatch)
 {
     VolmoStyle& preset = *swatch.preset;
-    SceneMember *worn = memberOf(preset), *saved = swatch.saved->members(styleKind(swatch.kind).memberType)[0];
-    if (!worn || (swatch.name == worn->name() && lookOf(*worn) == lookOf(*saved)))
+    SceneMember *worn = memberOf(preset), &saved = savedMember(swatch);
+    if (!worn || (swatch.name == worn->name() && lookOf(*worn) == lookOf(saved)))
         return;
 
-    SceneMember* copy = copyMemberToScene(worn->scene(), saved, CopyForMerge);
+    SceneMember* copy = copyMemberToScene(worn->scene(), &saved, CopyForMerge);
     preset.savePoint.partingStep = swatch.lastStep;
     preset.savePoint.original = worn->ref();
     exchangeMember(preset, *copy, swatch.name);
     m_isSeen &= swatch.kind != MaterialSwatch || m_edited == worn->ref() || worn->scene()->isMemberUsed(worn);
 }
 
-// All that was undone is back.
+// Whether the step has led back to where the two have parted
+static bool isBack(const VolmoStyle& preset, int lastStep)
+{
+    const int now = lastStepBefore(preset), parting = preset.savePoint.partingStep;
+    return preset.savePoint.original.get() &&
+           (lastStep < parting ? now >= parting : lastStep > parting && now <= parting);
+}
+
+// Unless what the title wears was saved, too, or has gone and left its name to another one.
 void PresetsAcrossStep::rejoin(const NamedPreset& swatch)
 {
     VolmoStyle& preset = *swatch.preset;
-    auto* original = memberAs<SceneMember>(std::exchange(preset.savePoint.original, NamedRef()));
-    for (const NamedPreset& other : m_presets) // by which editor and palette know it
+    auto* original = memberAs<SceneMember>(preset.savePoint.original);
+    std::vector<VolmoStyle*> others; // by which editor and palette know it
+    for (const NamedPreset& other : m_presets)
         if (other.preset->memberRef() == original->ref())
-            other.preset->setMember(NamedRef(), nullptr);
+            others.push_back(other.preset);
+    if (std::ranges::any_of(others, [](const VolmoStyle* other) { return other->binRow() >= 0; }) ||
+        original->memberType() != memberOf(preset)->memberType() || lookOf(*original) != lookOf(savedMember(swatch)))
+        return;
+
+    for (VolmoStyle* other : others)
+        other->setMember(NamedRef(), nullptr);
+    preset.savePoint.original = NamedRef();
     exchangeMember(preset, *original, swatch.name);
 }
 
@@ -101,15 +123,12 @@ void PresetsAcrossStep::rejoin(const NamedPreset& swatch)
 bool PresetsAcrossStep::follow(const UndoLevel& step)
 {
     VolmoSceneManager& scenes = *getApp()->sceneManager;
-    for (const NamedPreset& swatch : m_presets) {
-        const VolmoStyle::SavePoint& point = swatch.preset->savePoint;
-        if (!swatch.saved)
-            continue;
-        if (point.original.get() && lastStepBefore(*swatch.preset) >= point.partingStep)
-            rejoin(swatch);
-        else if (step.number <= point.step)
+    for (const NamedPreset& swatch : m_presets)
+        if (swatch.saved && step.number <= swatch.preset->savePoint.step && !isBack(*swatch.preset, swatch.lastStep))
             part(swatch);
-    }
+    for (const NamedPreset& swatch : m_presets)
+        if (swatch.saved && isBack(*swatch.preset, swatch.lastStep))
+            rejoin(swatch);
 
     std::unordered_set<int> changed;
     for (const UndoEntry& entry : step.entries)

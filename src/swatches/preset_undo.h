@@ -2,7 +2,7 @@
 // that of the preset's file.
 //
 // Only steps that are older than a swatch leave it as it was saved: it parts from the title then, whose member takes
-// another name, and they are one again when all these steps are redone.
+// another name, and they are one again when the scene is back where they have parted.
 #pragma once
 
 #include "core/registry.h"
@@ -30,6 +30,7 @@ private:
         int lastStep;                  // of those that are older than the swatch
         std::unique_ptr<SceneX> saved; // with the member as it was; null unless there may be older steps
     };
+    static SceneMember& savedMember(const NamedPreset& swatch);
     void part(const NamedPreset& swatch);
     void rejoin(const NamedPreset& swatch);
     void keepEditor();

@@ -117,7 +117,7 @@ void VolmoStyle::noteSaving()
 {
     savePoint = {};
     if (m_scene && m_scene->hasUndoHistory())
-        savePoint.step = m_scene->undoHistory().lastStep();
+        savePoint.step = m_scene->undoHistory().newestStep;
 }
 
 void VolmoStyle::setBinCell(int row, int column)

@@ -54,9 +54,9 @@ public:
 
     bool isEdited = false; // by an edit of the scene: its file waits until the scene is stored
 
-    // Steps before it leave the swatch as it is (see preset_undo.h).
+    // Steps before it, undone or redone, leave the swatch as it is (see preset_undo.h).
     struct SavePoint {
-        int step = 0;        // the last one before the user has saved it
+        int step = 0;        // the newest one when the user has saved it
         int partingStep = 0; // the last one before it parted from the title,
         NamedRef original;   // which went on with this; null: they are one
     };

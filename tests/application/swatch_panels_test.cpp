@@ -297,7 +297,7 @@ TEST_F(SwatchPanels, AllSavedStylesFollowAnEdit)
     EXPECT_NE(saved(0).find("depth 99"), std::string::npos);
 }
 
-// Steps that are older than a swatch change the title alone. When they are redone, the two are one again.
+// Steps that are older than a swatch change the title alone. When the scene is as it was, the two are one again.
 TEST_F(SwatchPanels, StayAsTheyWereSaved)
 {
     SceneX& scene = window.scene();
@@ -323,6 +323,8 @@ TEST_F(SwatchPanels, StayAsTheyWereSaved)
          [&] {
              setPaletteStyle(0, &paint);
              setColor("200,100,50");
+             setColor("20,10,5");
+             scenes.undo(); // the first one was better
              play("choose \"text:Material Commands\" \"Save Material To Bin\"");
          },
          [&] { setColor("50,100,200"); }},
@@ -361,6 +363,11 @@ TEST_F(SwatchPanels, StayAsTheyWereSaved)
             scenes.redo();
         EXPECT_EQ(text(), after);
         EXPECT_TRUE(saved() == file);
+        scenes.redo(); // what was undone when it was saved
+        EXPECT_TRUE(saved() == file);
+        while (window.undoSteps() > steps)
+            scenes.undo();
+        EXPECT_EQ(text(), after);
         c.edit();
         EXPECT_FALSE(saved() == file);
         scenes.undo();
