@@ -185,7 +185,8 @@ void FilterCall::run()
     scenes.renderer->setFrameSize(box.width(), box.height(), true); // for the view of a first title
     if (showWindow && m_state->firstRun && !scenes.currentScene->objectCount()) {
         showWindow = app.runStartupDialog(title.c_str()) == 0;
-        app.mayWriteRecord &= showWindow; // nothing was begun that could take the place of another scene
+        // Else nothing was begun that could take the place of another scene.
+        app.mayWriteRecord &= showWindow && (scenes.currentScene->objectCount() || !plat::mustQuit());
     }
     m_state->firstRun = false;
 

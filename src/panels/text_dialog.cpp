@@ -343,7 +343,7 @@ bool VolmoTextDialog::accept()
 
 bool VolmoTextDialog::onQuit()
 {
-    if (isChanged())
+    if (isChanged() && (m_block || m_edit->textBlock().charCount()))
         takeText();
     return true;
 }

@@ -233,10 +233,11 @@ TEST_F(Filter, ASignalClosesTheWindowAndKeepsTheScene)
     EXPECT_NE(kept.find(solid), kept.rfind(solid));
 }
 
-// Two windows are open over one picture, and the title was made in the other one.
+// Two windows are open over one picture, and the title was made in the other one. Here nothing was typed yet.
 TEST_F(Filter, AWindowThatOnlyLookedOnStoresNothingAtASignal)
 {
-    write("look", "choose id:4000 \"Light Editor\"\nclick class:VolmoViewer\nshot looked.png\ninclude forever");
+    write("look", "choose id:4000 \"Light Editor\"\nclick class:VolmoViewer\nkey ctrl+t\nwait 100\n"
+                  "shot looked.png\ninclude forever");
     write("forever", "wait 100\ninclude forever");
     write("in.ppm.qvscene", read("scene"));
     const std::string command = IMAGEHOST " --plugin " PLUGIN " --timeline --script look in.ppm 2>said & "
