@@ -46,7 +46,6 @@ static bool isTaken(const char* name, SwatchKind kind)
 
 bool checkNewName(char name[256], SwatchKind kind)
 {
-    const std::string typed = name;
     for (;;) {
         char suggestion[256];
         std::strcpy(suggestion, name);
@@ -64,8 +63,6 @@ bool checkNewName(char name[256], SwatchKind kind)
         if (!askForName(message.c_str(), suggestion))
             return false;
         std::strcpy(name, suggestion);
-        if (name == typed)
-            return false;
     }
 }
 

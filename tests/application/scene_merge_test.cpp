@@ -234,8 +234,9 @@ TEST(CheckNewName, AsksUntilTheNameCanBeUsed)
     } cases[] = {
         {"brass", "", "brass", true},
         {"a/b", "answer ok", "a_b", true},
-        {"a/b", "expect \"*'a/b' contains illegal characters.*Suggestion: a_b*\" text active\nanswer 1003=a/b ok",
-         "a/b", false},
+        {"a/b",
+         "expect \"*'a/b' contains illegal characters.*Suggestion: a_b*\" text active\nanswer 1003=a/b ok\nanswer ok",
+         "a_b", true},
         {"defaultMtl", "answer ok", "Pick_A_Different_Name", true},
         {"sign", "expect \"*'sign' already exists.*Suggestion: sign.1*\" text active\nanswer ok", "sign.1", true},
         {"gold", "answer ok", "gold.1", true},
