@@ -73,8 +73,8 @@ public:
     int saveProject(qvFileSpec& file, bool alwaysAsk); // -1 when the user cancels, too. `file` takes the new name
     bool openSceneDialog(qvFileSpec& file, bool alsoReloadBins); // whether a scene was opened; else `file` stays
     // The scene alone: neither what the preferences keep, too, nor what is selected, nor how panels and timeline look
-    // at it, nor the host's picture, nor what only swatches and undo steps need. Empty without a scene, or without
-    // memory for it.
+    // at it, nor the host's picture, nor where fonts were found, nor what only swatches, undo steps and the next edit
+    // of a text need. Empty without a scene, or without memory for it.
     std::string sceneText();
     bool isInProject(); // the scene is in the project file last opened or saved as it is now
     // What the user has set, but nothing that only a scene has brought. -1 without a scene

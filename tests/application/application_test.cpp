@@ -1,4 +1,5 @@
 // The application without its window: what its menus do, what it remembers, and the frame that the image host gets.
+#include "../tools/typed_text.h"
 #include "anim/anim_globals.h"
 #include "anim/anim_track.h"
 #include "application.h"
@@ -136,7 +137,10 @@ TEST_F(Application, AsksBeforeASceneGoesThatIsInNoProject)
     choose(FirstRecentCommand + 1, "");
     EXPECT_EQ(application.scene().objectCount(), 2);
 
-    edit();
+    typeText("A", textAttr("Liberation Sans", 90), true);
+    choose(SaveSceneAsCommand, file("text"));
+    choose(FirstRecentCommand, "");
+    recordUndoChangeOne(application.scene().objectAt(0), false);
     app.sceneManager->undo(); // so it is in the project as it was
     choose(NewSceneCommand, "");
     EXPECT_EQ(application.scene().objectCount(), 0);
