@@ -465,8 +465,8 @@ try {
     const auto& views = getApp()->cameraManager->views();
     for (size_t i = 1; i < views.size(); i++) // the first one is that of the camera
         text += savedText(*views[i]);
-    return withoutLines(
-        text, {"selected ", "current ", "aspect ", "currFrame ", "visibleFrame", "fontInfo ", "OrigIndex "});
+    return withoutLines(text,
+                        {"selected ", "current ", "aspect ", "currFrame ", "visibleFrame", "fontInfo ", "OrigIndex "});
 } catch (const std::bad_alloc&) {
     return {};
 }
