@@ -67,6 +67,13 @@ static void tell(const std::string& message)
     getApp()->showMessage(message.c_str());
 }
 
+static std::string textOf(const FilePath& path) // empty for none
+{
+    std::string text;
+    readWholeFile(path, text);
+    return text;
+}
+
 static bool isOfHost(const FilePath& picture)
 {
     return picture.text()[0] == '|';
@@ -207,6 +214,7 @@ void VolmoSceneManager::readStartupFiles(bool makeScene, bool dropTextures)
         currentScene->setName("Untitled");
         AnimGlobals& time = *currentScene->animGlobals(); // the preferences tell where the last document was left
         time.setCurrFrame(time.frameStart());
+        userSettings.setStored(textOf(path));
         userSettings.setFromPreferences();
         app.frameManager->setLayoutFromPreferences();
     }
@@ -420,9 +428,7 @@ int VolmoSceneManager::savePrefs()
     FilePath path;
     userAppDataPath(path, prefsFileName);
     const Temporarily<unsigned char> mode(currentScene->prefsMode, 1);
-    std::string stored;
-    readWholeFile(path, stored);
-    userSettings.setStored(stored);
+    userSettings.setStored(textOf(path));
     const int result = writeSceneFile(path);
     if (!result)
         userSettings.setSaved();

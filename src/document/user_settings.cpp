@@ -61,6 +61,7 @@ void UserSettings::setFromPreferences()
 {
     const Lines lines = presentLines();
     m_own = m_scene = m_saved = {lines.begin(), lines.end()};
+    m_known = m_stored;
 }
 
 void UserSettings::setByScene()
@@ -125,23 +126,33 @@ static std::string joinProjects(const std::string& own, const std::string& befor
     return std::accumulate(joined.begin(), joined.end(), std::string());
 }
 
+// What stands there as it was read gives way to the own line: it may be damaged.
+bool UserSettings::isOfOthers(const std::string& keyword)
+{
+    const auto stored = m_stored.find(keyword);
+    return stored != m_stored.end() && stored->second != m_known[keyword] &&
+           (keyword == recentProject || m_own[keyword] == m_saved[keyword]);
+}
+
 void UserSettings::write(CommandIO& io)
 {
     keepChanges(true);
     const auto print = [&](const std::string& text) { io.writeRaw(text.data(), int(text.size())); };
     std::string projects;
-    for (const auto& [keyword, line] : presentLines()) {
-        const auto stored = m_stored.find(keyword);
+    for (const auto& [keyword, line] : presentLines())
         if (keyword == recentProject)
             projects = line;
         else
-            print(stored != m_stored.end() && m_own[keyword] == m_saved[keyword] ? stored->second : m_own[keyword]);
-    }
-    print(m_stored.empty() ? projects : joinProjects(projects, m_saved[recentProject], m_stored[recentProject]));
+            print(isOfOthers(keyword) ? m_stored[keyword] : m_own[keyword]);
+    print(isOfOthers(recentProject) ? joinProjects(projects, m_saved[recentProject], m_stored[recentProject])
+                                    : projects);
     m_own[recentProject] = projects; // there may be none any more
 }
 
 void UserSettings::setSaved()
 {
+    for (const auto& [keyword, line] : m_own)
+        if (!isOfOthers(keyword))
+            m_known[keyword] = line;
     m_saved = m_own;
 }

@@ -19,8 +19,10 @@ class UserSettings
 public:
     explicit UserSettings(std::function<void(CommandIO&)> writePresent) : m_writePresent(std::move(writePresent)) {}
 
+    void setStored(const std::string& text); // what the file holds now
+
     // ---- Where the present settings are from
-    void setFromPreferences();
+    void setFromPreferences(); // as they are stored
     void setByScene();
 
     // ---- What the user has changed since then becomes the user's own.
@@ -28,16 +30,17 @@ public:
     void keep(std::initializer_list<const char*> keywords); // these also where the scene had brought the same
 
     // ---- Saving
-    void setStored(const std::string& text); // what the file holds now
-    void write(CommandIO& io);               // that, with all changes
-    void setSaved();                         // they are in the file
+    void write(CommandIO& io); // what is stored, with all changes
+    void setSaved();           // they are in the file
 
 private:
     using Lines = std::vector<std::pair<std::string, std::string>>; // by keyword
     Lines presentLines() const;
+    bool isOfOthers(const std::string& keyword); // a second window has changed what is stored
 
     const std::function<void(CommandIO&)> m_writePresent;
     std::map<std::string, std::string> m_own, m_scene;
     std::map<std::string, std::string> m_saved;  // the own ones when they were last read or saved
     std::map<std::string, std::string> m_stored; // in the file
+    std::map<std::string, std::string> m_known;  // there when this window last read or wrote it
 };

@@ -414,6 +414,14 @@ TEST_F(Document, PreferencesOfASecondWindowStay)
     const std::string latest[] = {application.path("b.qvp"), "C:\\second.qvp", application.path("a.qvp")};
     for (int i = 0; i < 3; i++)
         EXPECT_EQ(prefs.recentProject(i).text(), latest[i]);
+
+    // What was damaged when it was read doesn't.
+    std::string damaged = contents(file);
+    damaged.insert(damaged.find("NumberUndos ") + std::strlen("NumberUndos "), "\"");
+    std::ofstream(application.folder / file) << damaged;
+    play([&] { manager.loadScene(nullptr, false, false, false, true); }, "answer OK");
+    ASSERT_EQ(manager.savePrefs(), 0);
+    EXPECT_EQ(contents(file).find("NumberUndos \""), std::string::npos);
 }
 
 TEST_F(Document, BackgroundSharesItsPicture)
