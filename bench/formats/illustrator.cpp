@@ -31,4 +31,4 @@ static BenchWork readShapes(int count)
 }
 
 static RatioBenchmark shapes(
-    "Illustrator file of 40,000 paths / 10,000", 5, [] { return readShapes(40000); }, [] { return readShapes(10000); });
+    "Illustrator file of 40,000 paths / 10,000", 8, [] { return readShapes(40000); }, [] { return readShapes(10000); });

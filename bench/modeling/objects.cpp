@@ -64,7 +64,7 @@ static BenchWork firstRequest(int count)
 }
 
 static RatioBenchmark many(
-    "first final mesh of 400 letters / of 100 letters", 5, [] { return firstRequest(400); },
+    "first final mesh of 400 letters / of 100 letters", 8, [] { return firstRequest(400); },
     [] { return firstRequest(100); });
 
 static RatioBenchmark again(

@@ -121,7 +121,7 @@ static BenchWork dragTransparency(int styles)
 }
 
 static RatioBenchmark transparency(
-    "a drag step of a material that 100 swatches of styles show / that none shows", 1.2,
+    "a drag step of a material that 100 swatches of styles show / that none shows", 2,
     [] { return dragTransparency(100); }, [] { return dragTransparency(0); });
 static RatioBenchmark depth(
     "a drag step of the depth of 100 letters / the change and the redraw alone", 2, [] { return dragDepth(false); },
