@@ -245,16 +245,14 @@ void QuorvaneApp::showMessage(const char* text, bool askAfter)
 
 bool QuorvaneApp::askSaveScene()
 {
-    if (!releaseMaterial())
-        return false;
     const SceneX* scene = currentScene();
-    if (!scene || !scene->objectCount() || sceneManager->isInProject())
-        return true;
-    const int answer =
-        alertBox(frameManager->frameWindow, "Would you like to save the current scene?", "Yes", "No", "Cancel", 3);
-    if (answer == 1)
-        return !sceneManager->saveProject(currentFile, !modeFlag);
-    return answer == 2;
+    if (scene && scene->objectCount() && !sceneManager->isInProject()) {
+        const int answer =
+            alertBox(frameManager->frameWindow, "Would you like to save the current scene?", "Yes", "No", "Cancel", 3);
+        if (answer == 3 || (answer == 1 && sceneManager->saveProject(currentFile, !modeFlag)))
+            return false;
+    }
+    return releaseMaterial(); // last: what isn't kept is gone at once
 }
 
 int QuorvaneApp::runStartupDialog(const char* title)

@@ -193,7 +193,9 @@ TEST_F(Application, OffersToKeepAMaterialThatOnlyTheEditorHas)
     for (const std::string leave : {"click text:OK", "key ctrl+n", "key ctrl+o"}) // Escape leads back to the window
         EXPECT_FALSE(run(leave + asked + "key Escape\n" + leave + asked + "key Escape\nclick text:Cancel")) << leave;
     EXPECT_FALSE(run("key ctrl+n" + asked + "answer No\nclick text:OK"));
-    EXPECT_TRUE(run("click text:OK" + asked + "answer Yes"));
+    const std::string cancelled =
+        "key ctrl+p\nkey ctrl+n\nexpect \"*save the current scene*\" text active\nanswer Cancel\n";
+    EXPECT_TRUE(run(cancelled + "click text:OK" + asked + "answer Yes"));
 }
 
 TEST_F(Application, RecordAndPreferencesOutliveTheRun)
