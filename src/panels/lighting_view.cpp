@@ -51,7 +51,8 @@ void VolmoLightingViewer::onPaint()
 
 bool VolmoLightingViewer::onMouseDown(qvEvent& event)
 {
-    endTyping();
+    if (!endTyping())
+        return false;
     if (!m_orbit.canTurn())
         return false;
     m_dragging = true;

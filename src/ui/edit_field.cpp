@@ -147,10 +147,12 @@ void qvEditField::revert()
         report(VK_ESCAPE);
 }
 
-void endTyping()
+bool endTyping()
 {
+    const bool isPress = GetKeyState(VK_LBUTTON) < 0;
     if (auto* field = dynamic_cast<qvEditField*>(qvWindow::of(GetFocus())))
         field->topLevel()->focus();
+    return !isPress || GetKeyState(VK_LBUTTON) < 0;
 }
 
 // ---- Focus

@@ -78,5 +78,6 @@ private:
 
 std::string numberText(double x); // as "%g", whole numbers with all digits
 
-// Takes the focus from the field that has it, which so reports its text: before a window is closed.
-void endTyping();
+// Takes the focus from the field that has it, which so reports its text: before a window is closed, or before what is
+// pressed acts. False: this has led to a question, and the mouse button was let go in it.
+bool endTyping();

@@ -139,8 +139,7 @@ LRESULT windowProcedure(HWND handle, UINT message, WPARAM first, LPARAM second)
             dynamic_cast<qvControl*>(window)) {
             // What was typed counts first: the press may act on it, or on another object.
             const WindowWatch watch(*window);
-            endTyping();
-            if (!watch)
+            if (!endTyping() || !watch)
                 return 0;
         }
         const bool drawing = event.type == qvEvent::Paint || event.type == qvEvent::Size;

@@ -62,7 +62,8 @@ void VolmoProfileViewer::finishEdit()
 
 bool VolmoProfileViewer::onMouseDown(qvEvent& event)
 {
-    endTyping();
+    if (!endTyping())
+        return false;
     m_borrowed = GetKeyState(VK_SPACE) < 0;
     if (m_borrowed) {
         endSpaceTap();

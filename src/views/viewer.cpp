@@ -89,7 +89,8 @@ void VolmoViewer::showBand(const qvPoint* from, const qvPoint* to)
 
 bool VolmoViewer::onMouseDown(qvEvent& event)
 {
-    endTyping();
+    if (!endTyping())
+        return false;
     borrowTool(event);
     m_pressed = true;
     m_moved = false;

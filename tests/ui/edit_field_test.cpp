@@ -1,7 +1,9 @@
 // The edit field: which keys and clicks end a text, what the parent hears of it, and who has the focus then.
 #include "platform/core.h"
 #include "play.h"
+#include "ui/alerts.h"
 #include "ui/caption_edit.h"
+#include "ui/slider.h"
 #include "ui/tabbed_window.h"
 
 #include <gtest/gtest.h>
@@ -260,6 +262,19 @@ TEST(EditField, TabGoesRoundTheFieldsThatTakeIt)
     last.hide();
     EXPECT_TRUE(last.isHidden());
     play("expect none state id:10005"); // its arrows
+}
+
+TEST(EditField, APressThatLeadsToAQuestionIsOver)
+{
+    TestDialog dialog;
+    qvEditField field({10, 10, 90, 30}, &dialog, 1);
+    qvSlider slider("", {10, 50, 200, 80}, &dialog, 2, 0, 100, 20, 0, qvSlider::LabelAbove, false);
+    dialog.command = [](qvEvent& event) {
+        if (event.controlId == 1)
+            attentionBox("That name already exists.");
+    };
+    play("click id:1\ntype \"34\"\nclick id:2 20 25\nkey Enter\nmove id:2 120 25");
+    EXPECT_EQ(dialog.heard, "1:1 ");
 }
 
 TEST(EditField, GoesOnAfterAVisitToAnotherProgram)
