@@ -124,11 +124,16 @@ bool VolmoCameraManager::storeCurrentView()
 
 // ---- Operations on the current camera
 
-// The poses of a camera track hold the view, too.
+bool hasCameraTrack(const SceneX& scene)
+{
+    const AnimTrack* first = scene.trackAt(0);
+    return first && first->trackType == AnimTrack::CameraTrack;
+}
+
 static void recordUndo(CameraX& camera)
 {
     Array<SceneMember*> members;
-    if (const AnimTrack* first = camera.scene()->trackAt(0); first && first->trackType == AnimTrack::CameraTrack)
+    if (hasCameraTrack(*camera.scene()))
         members = camera.scene()->members(AnimTrackMember);
     members.append(&camera);
     recordUndoChange(members, false);

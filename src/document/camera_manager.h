@@ -10,10 +10,12 @@
 #include <memory>
 #include <vector>
 
+class SceneX;
 class qvMenu;
 
-CameraX* currentCamera(); // of the 3D preview, else the scene's first one; may be null
-double currentLens();     // its focal length in millimetres; 50 without a camera
+CameraX* currentCamera();                 // of the 3D preview, else the scene's first one; may be null
+double currentLens();                     // its focal length in millimetres; 50 without a camera
+bool hasCameraTrack(const SceneX& scene); // whose poses hold the view, too
 
 // A view kept under a name. Projects store them.
 class VolmoCameraView : public CommandEnabler

@@ -13,7 +13,7 @@
 #include "timeline/track_manager.h"
 
 // Makes an object at the origin, in the default group. Interactively it gets its track and is what is selected then;
-// the camera frames the first object of a scene.
+// the camera frames the first object of a scene, unless it is animated.
 template <class Make>
 static int create(SceneX* scene, bool interactive, const char* name, Make make)
 {

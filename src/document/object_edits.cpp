@@ -164,7 +164,8 @@ void VolmoObjectManager::finishCreation(bool frameCamera)
     updatePanel(ObjectPanel);
     selectionChanged();
     const QuorvaneApp& app = *getApp();
-    if (CameraX* camera = currentCamera(); camera && frameCamera && !app.sceneManager->cameraOffline) {
+    CameraX* const camera = currentCamera();
+    if (camera && frameCamera && !app.sceneManager->cameraOffline && !hasCameraTrack(*camera->scene())) {
         keepInLastStep(*camera);
         app.cameraManager->applyLensPreset(NormalLens, false);
         app.cameraManager->applyViewPreset(HighRightView, false);

@@ -66,12 +66,6 @@ static bool readScene(const char* path, SceneX& scene, bool& isWhole)
 
 // ---- Copying
 
-static bool hasCameraTrack(const SceneX& scene)
-{
-    const AnimTrack* first = scene.trackAt(0);
-    return first && first->trackType == AnimTrack::CameraTrack;
-}
-
 // These and the next answer what is new in the scene. Cameras of the same name only take the other's settings.
 static Members importCameras(SceneX& source, SceneX& scene)
 {

@@ -1,7 +1,9 @@
 // Views and lenses of the camera in use, and their menu.
 #include "application.h"
+#include "anim/anim_track.h"
 #include "document/camera_manager.h"
 #include "document/default_scene.h"
+#include "document/object_manager.h"
 #include "render/scene_renderer.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
@@ -89,6 +91,21 @@ TEST_F(Cameras, ObjectsFitIntoPicturesOfEveryShape)
     EXPECT_NEAR(distanceIn(100, 300), upright, 1e-6);
     EXPECT_GT(distanceIn(300, 200), 1.2 * upright);
     EXPECT_GT(distanceIn(540, 100), 3 * upright);
+}
+
+TEST_F(Cameras, FirstObjectIsFramedUnlessTheViewIsAnimated)
+{
+    VolmoObjectManager& objects = *application.app->objectManager;
+    manager.applyViewPreset(RightView, false);
+    const Vec3 right = camera.getEye();
+    objects.createPrimitive(nullptr, true);
+    EXPECT_NE(camera.getEye(), right);
+    undoLastStep(&application.scene());
+    EXPECT_EQ(camera.getEye(), right);
+    application.app->trackManager->addTrack("Camera Track", application.scene().members(CameraMember),
+                                            AnimTrack::CameraTrack);
+    objects.createPrimitive(nullptr, true);
+    EXPECT_EQ(camera.getEye(), right);
 }
 
 TEST_F(Cameras, MenuListsStoredViews)
