@@ -2,7 +2,7 @@
 # Opens a picture in the set-up window, or the sample title as it was left: ./run.sh [picture]
 # The result is a new picture; its path is the last line printed. Without a display the sample title is put into it.
 set -euo pipefail
-[ $# -eq 0 ] || picture=$(realpath -- "$1")
+[ $# -eq 0 ] || picture=$(realpath -e -- "$1")
 cd "$(dirname "$0")"
 tools/build.sh release imagehost volumora_ps support_files has_display >&2
 build/release/has_display || DISPLAY= # it may name one that is gone: in a container, or in tmux after ssh -X
