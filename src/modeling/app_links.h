@@ -9,8 +9,8 @@ class Profile;
 struct FontRecord {
     int kind = 1; // 1 TrueType, 0 Type 1
     char path[260] = "";
-    char family[256] = ""; // the family name, for a GDI font
-    int weight = 400;      // 100 to 900
+    char family[256] = "";
+    int weight = 400; // 100 to 900
     bool italic = false;
     char faceName[256] = ""; // by which texts name the font
     char menuName[256] = "";

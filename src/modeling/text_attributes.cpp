@@ -70,8 +70,9 @@ HFONT TextAttr::createFont(int pixels) const
 {
     const int place = appLinks.findFont ? appLinks.findFont(name, nullptr) : -1;
     const FontRecord* record = appLinks.fontRecord && place >= 0 ? appLinks.fontRecord(place) : nullptr;
-    return record ? CreateFont(-pixels, 0, 0, 0, record->weight, record->italic, FALSE, FALSE, DEFAULT_CHARSET,
-                               OUT_DEFAULT_PRECIS, CLIP_DFA_DISABLE, DEFAULT_QUALITY, DEFAULT_PITCH, record->family)
+    // By the face's own name: a family has faces that its weight and slant don't tell apart, such as "Black Italic".
+    return record ? CreateFont(-pixels, 0, 0, 0, 400, FALSE, FALSE, FALSE, DEFAULT_CHARSET, OUT_DEFAULT_PRECIS,
+                               CLIP_DFA_DISABLE, DEFAULT_QUALITY, DEFAULT_PITCH, record->faceName)
                   : nullptr;
 }
 

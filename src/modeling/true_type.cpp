@@ -1,6 +1,7 @@
 #include "modeling/true_type.h"
 
 #include "core/feedback.h"
+#include "platform/encoding.h"
 
 #include <algorithm>
 #include <climits>
@@ -14,16 +15,6 @@ const unsigned short windowsCharacters[32] = {
     0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
     0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
     0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178,
-};
-
-// Windows-1252 codes 128 to 255 in Mac OS Roman; 0 for characters that it lacks.
-const unsigned char codeRemapTable[128] = {
-    0,   0,   226, 196, 227, 201, 160, 224, 246, 228, 0,   220, 206, 0,   0,   0,   0,   212, 213, 210, 211, 165,
-    208, 209, 247, 170, 0,   221, 207, 0,   0,   217, 202, 193, 162, 163, 219, 180, 0,   164, 172, 169, 187, 199,
-    194, 0,   168, 248, 161, 177, 0,   0,   171, 181, 166, 225, 252, 0,   188, 200, 0,   0,   0,   192, 203, 231,
-    229, 204, 128, 129, 174, 130, 233, 131, 230, 232, 237, 234, 235, 236, 0,   132, 241, 238, 239, 205, 133, 0,
-    175, 244, 242, 243, 134, 0,   0,   167, 136, 135, 137, 139, 138, 140, 190, 141, 143, 142, 144, 145, 147, 146,
-    148, 149, 0,   150, 152, 151, 153, 155, 154, 214, 191, 157, 156, 158, 159, 0,   0,   216,
 };
 
 // 16.16 times whole number, rounded half away from zero.
@@ -211,7 +202,7 @@ void TrueTypeFontParser::readCharacterMaps(const Table& cmap)
 int TrueTypeFontParser::glyphOfCode(int code)
 {
     const int character = code >= 128 && code < 160 ? windowsCharacters[code - 128] : code;
-    const int macCode = code < 128 ? code : code < 256 ? codeRemapTable[code - 128] : 0;
+    const int macCode = code < 256 ? plat::macCodeOf(static_cast<unsigned char>(code)) : 0;
     // What is tried in turn. Symbol fonts have their own range of Unicode.
     const struct {
         int platform, encoding, code;

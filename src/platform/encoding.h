@@ -11,7 +11,8 @@ namespace plat
 {
 
 char32_t unicodeOf(unsigned char byte);
-int byteOf(char32_t character); // -1 when Windows-1252 hasn't got it
+int byteOf(char32_t character);    // -1 when Windows-1252 hasn't got it
+int macCodeOf(unsigned char byte); // in Mac OS Roman; 0 when that hasn't got the character
 
 void appendUtf8(std::string& out, char32_t character);
 // Removes the first character from `text`, which isn't empty. Answers 0xFFFFFFFF for a byte that begins none.

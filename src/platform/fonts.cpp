@@ -95,6 +95,8 @@ std::vector<FontFace> readFonts()
             face.fullName = face.family;
         face.style = englishName(pattern, FC_STYLE, FC_STYLELANG);
         face.path = reinterpret_cast<const char*>(file);
+        if (face.path.ends_with(".woff") || face.path.ends_with(".woff2")) // packed for web pages: titles can't read it
+            continue;
         face.index = index;
         face.weight = int(std::lround(FcWeightToOpenTypeDouble(weight)));
         face.italic = slant != FC_SLANT_ROMAN;
@@ -152,14 +154,14 @@ const std::vector<FontFace>& installedFonts()
 const FontFace* findFont(const std::string& name, int weight, bool italic)
 {
     bool bold = weight >= 600;
+    const std::vector<FontFace>& fonts = installedFonts();
+    const auto named = std::ranges::find_if(fonts, [&](const FontFace& face) { return same(face.fullName, name); });
+    if (named != fonts.end() && !bold && !italic) // even when a family has the name of another's face
+        return &*named;
     if (const FontFace* face = faceOf(name, bold, italic))
         return face;
-    for (const FontFace& face : installedFonts())
-        if (same(face.fullName, name)) {
-            // "Some Font Regular" names the family as well.
-            bool regular = !face.bold() && !face.italic;
-            return regular && (bold || italic) ? faceOf(face.family, bold, italic) : &face;
-        }
+    if (named != fonts.end()) // "Some Font Regular" names the family as well
+        return named->bold() || named->italic ? &*named : faceOf(named->family, bold, italic);
     std::string family = withoutStyle(name, bold, italic);
     const StandIn* standIn = &kStandIns[0];
     for (const StandIn& s : kStandIns)

@@ -18,8 +18,8 @@ struct FontFace {
     bool bold() const { return weight >= 600; }
 };
 
-// Every face with outlines, without the named instances of variable fonts; by family, the regular face of each first.
-// No two of one format have the same full name.
+// Every face with outlines, without the named instances of variable fonts and what is packed for web pages; by family,
+// the regular face of each first. No two of one format have the same full name.
 const std::vector<FontFace>& installedFonts();
 
 // The face for a family or full name (UTF-8, without regard to case), a stand-in for a name that isn't installed, or

@@ -65,13 +65,32 @@ FT_Face openFace(const FontFace& font)
     return place->second;
 }
 
+// 0: the font lacks the character. The outlines of titles are found in the same way: in the maps for Unicode, else
+// under the codes of symbol fonts, else under those of the Mac.
+FT_UInt glyphOf(FT_Face face, char32_t character)
+{
+    const int byte = byteOf(character);
+    const struct {
+        FT_Encoding encoding;
+        int code;
+    } ways[] = {{FT_ENCODING_UNICODE, int(character)},
+                {FT_ENCODING_MS_SYMBOL, byte < 0 ? 0 : 0xF000 + byte},
+                {FT_ENCODING_APPLE_ROMAN, byte < 0 ? 0 : macCodeOf(uint8_t(byte))}};
+    for (const auto& way : ways)
+        for (int i = face->num_charmaps - 1; way.code && i >= 0; --i) // the fullest one comes last
+            if (face->charmaps[i]->encoding == way.encoding && !FT_Set_Charmap(face, face->charmaps[i]))
+                if (const FT_UInt glyph = FT_Get_Char_Index(face, FT_ULong(way.code)))
+                    return glyph;
+    return 0;
+}
+
 // A font that lends the character to those without it. One that has lent before is asked first, so that a word has the
 // same look throughout.
 FT_Face lenderOf(char32_t character)
 {
     static auto* lenders = new std::vector<FT_Face>;
     static auto* missing = new std::unordered_set<char32_t>;
-    const auto hasIt = [character](FT_Face face) { return FT_Get_Char_Index(face, character) != 0; };
+    const auto hasIt = [character](FT_Face face) { return glyphOf(face, character) != 0; };
     if (const auto known = std::ranges::find_if(*lenders, hasIt); known != lenders->end())
         return *known;
     if (missing->count(character))
@@ -282,7 +301,7 @@ RECT inkOf(HDC handle, UINT character)
 
 FT_Face Typeface::faceWith(char32_t character) const
 {
-    const FT_Face lender = borrows && !FT_Get_Char_Index(face, character) ? lenderOf(character) : nullptr;
+    const FT_Face lender = borrows && !glyphOf(face, character) ? lenderOf(character) : nullptr;
     return lender ? lender : face;
 }
 
@@ -291,7 +310,7 @@ int Typeface::advance(char32_t character) const
 {
     const auto [place, isNew] = advances.try_emplace(character, em / 2);
     const FT_Face from = isNew && face ? faceWith(character) : nullptr;
-    if (from && !FT_Load_Char(from, character, FT_LOAD_NO_SCALE))
+    if (from && !FT_Load_Glyph(from, glyphOf(from, character), FT_LOAD_NO_SCALE))
         place->second = scaled(double(from->glyph->metrics.horiAdvance) * face->units_per_EM / from->units_per_EM);
     return place->second;
 }
@@ -304,7 +323,7 @@ const Glyph& Typeface::glyph(char32_t character) const
         return glyph;
     const FT_Face from = faceWith(character);
     if (FT_Set_Pixel_Sizes(from, 0, FT_UInt(em)) ||
-        FT_Load_Char(from, character, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP))
+        FT_Load_Glyph(from, glyphOf(from, character), FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP))
         return glyph;
     const FT_Bitmap& bitmap = from->glyph->bitmap;
     glyph.left = from->glyph->bitmap_left;

@@ -15,7 +15,7 @@
 static TextAttr textIn(const char* family, int alignment = AlignLeft)
 {
     static FontRecord font;
-    std::strcpy(font.family, family);
+    std::strcpy(font.faceName, family);
     appLinks.findFont = [](const char*, bool*) { return 0; };
     appLinks.fontRecord = [](int) -> const FontRecord* { return &font; };
     TextAttr attr;

@@ -3,6 +3,8 @@
 #include "text_files.h"
 
 #include "modeling/font.h"
+#include "platform/api.h"
+#include "platform/letters.h"
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
@@ -17,6 +19,7 @@
 #include <vector>
 
 using Quorvane::Font;
+using namespace std::string_literals;
 
 namespace
 {
@@ -126,6 +129,15 @@ unsigned getBE32(const std::string& bytes, size_t at)
     for (int i = 0; i < 4; i++)
         value = value << 8 | (unsigned char)bytes[at + i];
     return value;
+}
+
+// Where the font's directory has the place of a table
+size_t placeOfTable(const std::string& font, const char* tag)
+{
+    size_t entry = 12;
+    while (font.compare(entry, 4, tag))
+        entry += 16;
+    return entry + 8;
 }
 
 // Binds font files together: each keeps its tables, which count from the start of the collection.
@@ -286,6 +298,38 @@ TEST_F(FontTest, FilesMayEndInsideOfAGlyph)
         const Font font(FontFileKind::TrueType, "", path.c_str(), nullptr);
         EXPECT_GT(font.advance('A'), 0);
     }
+}
+
+// Symbol fonts have codes of their own. What measures and draws typed texts has to find the same signs there.
+TEST_F(FontTest, SignsAreMeasuredAsTheyAreOutlined)
+{
+    std::string bytes = TextFiles::read(
+        *installedFonts([](const char* p) { return std::string(p).ends_with("LiberationSans-Regular.ttf"); }).begin());
+    for (const auto& [name, other] : {std::pair("Liberation"s, "Hieroglyph"s),
+                                      {"\0L\0i\0b\0e\0r\0a\0t\0i\0o\0n"s, "\0H\0i\0e\0r\0o\0g\0l\0y\0p\0h"s}})
+        for (size_t at = 0; (at = bytes.find(name, at)) != bytes.npos;)
+            bytes.replace(at, name.size(), other);
+    const size_t place = placeOfTable(bytes, "cmap");
+    putBE32(bytes, place, unsigned(bytes.size()));
+    putBE32(bytes, place + 4, 12 + 458);
+    bytes += "\0\0\0\1\0\3\0\0\0\0\0\x0C"s    // one map, for symbols
+             "\0\6\1\xCA\0\0\xF0\x20\0\xE0"s; // of 224 codes from F020 on
+    for (int glyph = 3; glyph < 227; glyph++)
+        bytes += {'\0', char(glyph)};
+    const std::string path = writeFile("signs.ttf", bytes);
+    ASSERT_TRUE(FcConfigAppFontAddFile(nullptr, reinterpret_cast<const FcChar8*>(path.c_str())));
+
+    const Font font(FontFileKind::TrueType, "", path.c_str(), nullptr);
+    const HDC screen = GetDC(nullptr);
+    const HFONT drawn = CreateFont(-font.unitsPerEm, 0, 0, 0, 400, FALSE, FALSE, FALSE, DEFAULT_CHARSET, 0,
+                                   CLIP_DFA_DISABLE, 0, 0, "Hieroglyph Sans");
+    SelectObject(screen, drawn);
+    int widths[256];
+    GetCharWidth32(screen, 0, 255, widths);
+    ReleaseDC(nullptr, screen);
+    DeleteObject(drawn);
+    for (int code = 32; code < 256; code++)
+        EXPECT_EQ(std::lround(font.advance(code) * font.unitsPerEm), widths[code]) << code;
 }
 
 TEST_F(FontTest, CodesGetSlots)

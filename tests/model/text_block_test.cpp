@@ -198,7 +198,7 @@ TEST(TextBlock, CopiesEverything)
 TEST(TextAttr, MeasuresTheFontOfItsName)
 {
     static FontRecord record;
-    std::strcpy(record.family, "DejaVu Sans");
+    std::strcpy(record.faceName, "DejaVu Sans");
     TextAttr without;
     EXPECT_EQ(without.gdiFont, nullptr); // no catalogue yet
     appLinks.findFont = [](const char* name, bool*) { return std::strcmp(name, "Known") ? -1 : 3; };
