@@ -280,15 +280,21 @@ void TrueTypeFontParser::readGlyph(int glyph, Outline& out, int depth)
         readSimpleGlyph(contours, out);
     else if (contours == -1)
         readComposedGlyph(out, depth);
+    if (contours > 0 && unsigned(m_in->tell()) > glyf.offset + place[1]) { // damaged: it took the bytes of others
+        out.points.clear();
+        out.ends.clear();
+    }
 }
 
 void TrueTypeFontParser::readSimpleGlyph(int contours, Outline& out)
 {
     enum { OnCurve = 1, ShortX = 2, ShortY = 4, Repeat = 8, SameX = 16, SameY = 32 };
     FontByteStream& in = *m_in;
-    for (int i = 0, last = 0; i < contours && in.hasMore(); i++)
-        out.ends.append(last = std::max(last, in.readU16() + 1));
-    if (out.ends.count() == 0) // the file is cut off
+    for (int i = 0; i < contours && in.hasMore(); i++)
+        out.ends.append(in.readU16() + 1);
+    if (!std::is_sorted(out.ends.begin(), out.ends.end())) // in a damaged file any bytes may be taken for a glyph
+        out.ends.clear();
+    if (out.ends.count() == 0) // or the file is cut off
         return;
     const int count = *out.ends.fromEnd(0);
     in.skip(in.readU16()); // instructions
@@ -320,7 +326,8 @@ void TrueTypeFontParser::readComposedGlyph(Outline& out, int depth)
 {
     enum { Words = 1, Distances = 2, Scale = 8, More = 32, TwoScales = 64, Matrix = 128, ItsMetrics = 512 };
     FontByteStream& in = *m_in;
-    for (int flags = More; flags & More && in.hasMore();) {
+    const int mostPoints = 65535; // that the format can count
+    for (int flags = More; flags & More && in.hasMore() && out.points.count() <= mostPoints;) {
         flags = in.readU16();
         const int glyph = in.readU16();
         int argument[2];

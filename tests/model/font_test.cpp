@@ -300,6 +300,23 @@ TEST_F(FontTest, FilesMayEndInsideOfAGlyph)
     }
 }
 
+// Where a damaged table makes any bytes a glyph, there would be gigabytes of points.
+TEST_F(FontTest, BytesFromElsewhereAreNoOutline)
+{
+    const std::string sound = TextFiles::read(*installedFonts(isTrueTypeFontPath).begin());
+    for (unsigned shift = 1; shift < 20; shift += 2) {
+        std::string bytes = sound;
+        const size_t place = placeOfTable(bytes, "glyf");
+        putBE32(bytes, place, getBE32(bytes, place) + shift);
+        const Font font(FontFileKind::TrueType, "", writeFile("shifted", bytes).c_str(), nullptr);
+        int curves = 0;
+        for (int code = 0; code < 256; code++)
+            for (const CompositeCurve2& contour : font.outline(code).contours)
+                curves += contour.curves.count();
+        EXPECT_LT(curves, 20000) << shift;
+    }
+}
+
 // Symbol fonts have codes of their own. What measures and draws typed texts has to find the same signs there.
 TEST_F(FontTest, SignsAreMeasuredAsTheyAreOutlined)
 {
