@@ -183,20 +183,23 @@ void FilterCall::run()
     VolmoSceneManager& scenes = *app.sceneManager;
     const std::string title = std::string(productName) + " for Photoshop";
     scenes.renderer->setFrameSize(box.width(), box.height(), true); // for the view of a first title
+    bool isNewTitle = false; // from the first dialog, which also comes when the stored scene is empty
     if (showWindow && m_state->firstRun && !scenes.currentScene->objectCount()) {
         showWindow = app.runStartupDialog(title.c_str()) == 0;
-        // Else nothing was begun that could take the place of another scene.
-        app.mayWriteRecord &= showWindow && (scenes.currentScene->objectCount() || !plat::mustQuit());
+        isNewTitle = showWindow && scenes.currentScene->objectCount();
+        app.mayWriteRecord &= showWindow; // its Cancel leaves what is stored
     }
     m_state->firstRun = false;
 
+    const bool mayWrite = app.mayWriteRecord;
+    app.mayWriteRecord &= isNewTitle; // if the run ends here, nothing else has been worked on
     showHostImage(box);
+    app.mayWriteRecord = mayWrite;
     if (!m_state->hadScene)
         scenes.renderer->current.useBackgroundMedia = true; // a new title stands over its photo
     scenes.renderer->current.pixelAspect = 1;
     scenes.renderer->setFrameSize(box.width(), box.height(), true);
     if (showWindow) {
-        const bool isNewTitle = !m_state->hadScene && scenes.currentScene->objectCount(); // from the first dialog
         const bool isDone = m_state->plug->runSetupWindow(title.c_str());
         const bool isUntouched = app.leftUntouched && !isNewTitle;
         if (!isDone || isUntouched) {

@@ -336,7 +336,7 @@ ExitCode run(Options& options)
         scene = made;
         hasScene = true;
         if (isStoredBeside || !options.keep.empty())
-            store(cancelled);
+            store(cancelled && !interrupted); // at a signal the plug-in hands over only what was worked on
     };
 
     Image edited;

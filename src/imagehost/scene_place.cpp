@@ -88,7 +88,7 @@ bool ScenePlace::store(const std::string& scene, const Manner& manner)
 std::string ScenePlace::write(const std::string& scene, bool givesWay)
 {
     // When the user logs out, all windows over a picture store at once. Each must see what the one before has written.
-    const plat::FolderLock lock(fs::absolute(m_file).parent_path());
+    const plat::FolderLock lock(m_file.parent_path() / "."); // the present folder may be gone: it has no full path then
     fs::path aside;
     if (holdsAnother()) {
         if (givesWay)

@@ -343,7 +343,9 @@ bool VolmoTextDialog::accept()
 
 bool VolmoTextDialog::onQuit()
 {
-    if (isChanged() && (m_block || m_edit->textBlock().charCount()))
+    const auto& chars = m_edit->textBlock().chars;
+    const bool isBlank = std::all_of(chars.begin(), chars.end(), [](const TextChar& c) { return c.isSpace(); });
+    if (isChanged() && !isBlank) // an emptied one may be about to get other words
         takeText();
     return true;
 }

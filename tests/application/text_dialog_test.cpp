@@ -201,6 +201,8 @@ TEST_F(TextDialog, AnEndFromOutsideKeepsWhatWasTyped)
     application.finishMove();
     edit(&text(), "key End\ntype c\nquit"); // without the question about the turned letter
     EXPECT_EQ(scene.objectCount(), 3);
+    edit(&text(), "key ctrl+a\ntype \" \"\nquit"); // the new words were still to come
+    EXPECT_EQ(scene.objectCount(), 3);
 }
 
 TEST_F(TextDialog, AsksAndTells)

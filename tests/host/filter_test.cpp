@@ -233,21 +233,36 @@ TEST_F(Filter, ASignalClosesTheWindowAndKeepsTheScene)
     EXPECT_NE(kept.find(solid), kept.rfind(solid));
 }
 
-// Two windows are open over one picture, and the title was made in the other one. Here nothing was typed yet.
-TEST_F(Filter, AWindowThatOnlyLookedOnStoresNothingAtASignal)
+// Two windows are open over one picture, and the other one has stored its title.
+TEST_F(Filter, AWindowStoresOnlyWhatWasWorkedOnAtASignal)
 {
-    write("look", "choose id:4000 \"Light Editor\"\nclick class:VolmoViewer\nkey ctrl+t\nwait 100\n"
-                  "shot looked.png\ninclude forever");
+    write("nothing", std::string(8, '\0'));
+    ASSERT_EQ(run("--record nothing in.ppm out.ppm"), Done);
+    const std::string empty = read("kept"), type = "click \"text:Create 3D Text\"\n";
+    const struct {
+        std::string stored, script;
+        bool isWorkedOn;
+    } cases[] = {
+        {read("scene"), "choose id:4000 \"Light Editor\"\nclick class:VolmoViewer\nkey ctrl+t\n", false},
+        {empty, type, false},
+        {empty, type + "type ab\n", true},
+        {empty, type + "type ab\nclick text:OK\n", true},
+    };
     write("forever", "wait 100\ninclude forever");
-    write("in.ppm.qvscene", read("scene"));
-    const std::string command = IMAGEHOST " --plugin " PLUGIN " --timeline --script look in.ppm 2>said & "
-                                          "while kill -0 $! && [ ! -e looked.png ]; do sleep .1; done; "
-                                          "echo theirs >in.ppm.qvscene; kill -TERM $!; wait $!";
-    EXPECT_EQ(WEXITSTATUS(system(command.c_str())), Cancelled);
-    EXPECT_EQ(read("said"), "OpenGL is not available: previews stay empty\n"
-                            "The run was stopped, without a new picture.\n");
-    EXPECT_EQ(read("in.ppm.qvscene"), "theirs\n");
-    fs::remove("in.ppm.qvscene");
+    for (const auto& [stored, script, isWorkedOn] : cases) {
+        write("in.ppm.qvscene", stored);
+        write("script", script + "wait 100\nshot reached.png\ninclude forever");
+        const std::string command = IMAGEHOST " --plugin " PLUGIN " --timeline --script script in.ppm 2>said & "
+                                              "while kill -0 $! && [ ! -e reached.png ]; do sleep .1; done; "
+                                              "echo theirs >in.ppm.qvscene; kill -TERM $!; wait $!";
+        EXPECT_EQ(WEXITSTATUS(system(command.c_str())), Cancelled) << script;
+        const std::string end = "The run was stopped, without a new picture.";
+        EXPECT_TRUE(read("said").ends_with(end + (isWorkedOn ? " The scene is stored.\n" : "\n"))) << read("said");
+        EXPECT_EQ(read("in.ppm.qvscene") == "theirs\n", !isWorkedOn) << script;
+        EXPECT_EQ(read("in.ppm.qvscene~"), isWorkedOn ? "theirs\n" : "") << script;
+        for (const char* file : {"in.ppm.qvscene", "in.ppm.qvscene~", "reached.png"})
+            fs::remove(file);
+    }
 }
 
 TEST_F(Filter, DamagedRecordsStayAsTheyAre)
