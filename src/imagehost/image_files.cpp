@@ -1,5 +1,7 @@
 #include "imagehost/image_files.h"
 
+#include "images/exif.h"
+
 #include <algorithm>
 #include <cctype>
 #include <cmath>
@@ -257,38 +259,6 @@ bool writeJpeg(JpegWriter& jpeg, FILE* file, const Image& image, std::vector<uin
     return true;
 }
 
-// What a camera has noted
-enum ExifTag { Orientation = 0x0112, ResolutionX = 0x011A, ResolutionY = 0x011B, ResolutionUnit = 0x0128 };
-
-// 0 when it isn't there
-double exifValue(const JpegReader& jpeg, ExifTag tag)
-{
-    for (jpeg_saved_marker_ptr marker = jpeg.marker_list; marker; marker = marker->next) {
-        const uint8_t* data = marker->data + 6;
-        const size_t size = marker->data_length;
-        if (marker->marker != JPEG_APP0 + 1 || size < 14 || memcmp(marker->data, "Exif\0", 6))
-            continue;
-        auto number = [&](size_t at, int bytes) {
-            size_t value = 0;
-            for (int i = 0; i < bytes && at + bytes <= size - 6; i++)
-                value = value << 8 | data[data[0] == 'I' ? at + bytes - 1 - i : at + i];
-            return value;
-        };
-        size_t table = number(4, 4);
-        for (size_t i = 0, count = number(table, 2); i < count; i++) {
-            const size_t entry = table + 2 + i * 12;
-            if (number(entry, 2) != size_t(tag))
-                continue;
-            constexpr size_t fraction = 5;
-            if (number(entry + 2, 2) != fraction)
-                return double(number(entry + 8, 2));
-            const size_t place = number(entry + 8, 4), divisor = number(place + 4, 4);
-            return divisor ? double(number(place, 4)) / double(divisor) : 0;
-        }
-    }
-    return 0;
-}
-
 Resolution resolutionOf(const JpegReader& jpeg)
 {
     enum { Inches = 1, Centimetres = 2 }; // Exif counts from 2
@@ -303,26 +273,20 @@ Resolution resolutionOf(const JpegReader& jpeg)
     return resolutionOf(x * scale, y * scale);
 }
 
-// `orientation` tells how a camera was held: 2 to 8 turned or mirrored.
-Image upright(const Image& image, long orientation)
+Image upright(const Image& image, int orientation)
 {
-    if (orientation < 2 || orientation > 8)
+    if (orientation == 1)
         return image;
-    // Whether x and y change places, and which of them then runs backwards in the file.
-    const bool swap = orientation >= 5;
-    const bool backX = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
-    const bool backY = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
     Image out = image;
-    if (swap) {
+    if (orientation >= 5) {
         std::swap(out.width, out.height);
         std::swap(out.resolution.x, out.resolution.y);
     }
     for (int plane = 0; plane < out.planes; plane++)
-        for (int y = 0; y < out.height; y++)
-            for (int x = 0; x < out.width; x++) {
-                int fromX = swap ? y : x, fromY = swap ? x : y;
-                out.row(plane, y)[x] =
-                    image.row(plane, backY ? image.height - 1 - fromY : fromY)[backX ? image.width - 1 - fromX : fromX];
+        for (int y = 0; y < image.height; y++)
+            for (int x = 0; x < image.width; x++) {
+                const auto [toX, toY] = uprightPlace(x, y, image.width, image.height, orientation);
+                out.row(plane, toY)[toX] = image.row(plane, y)[x];
             }
     return out;
 }
@@ -401,7 +365,7 @@ Image loadJpeg(FILE* file, const std::string& path)
     JpegReader jpeg;
     if (!readJpegHeader(jpeg, file))
         failDamaged(path);
-    const long orientation = long(exifValue(jpeg, Orientation)); // the markers go with the last row
+    const int orientation = orientationOf(jpeg); // the markers go with the last row
     Image image;
     image.resolution = resolutionOf(jpeg);
     image.width = int(jpeg.output_width);

@@ -1,6 +1,7 @@
 #include "images/image_files.h"
 
 #include "core/file.h"
+#include "images/exif.h"
 #include "images/image.h"
 #include "images/jpeg_io.h"
 #include "images/movie_service.h"
@@ -112,24 +113,29 @@ static void decodeJpeg(JpegDecoder& decoder, const ByteReader& file, RasterImage
     if (setjmp(decoder.errors.back))
         return;
     jpegSrcFileOrMemory(&codec, nullptr, file.data(), int(file.size()));
+    jpeg_save_markers(&codec, JPEG_APP0 + 1, 0xFFFF);
     jpeg_read_header(&codec, true);
     if (int64_t(codec.image_width) * codec.image_height > 4096 * file.size())
         return; // the size is wrong: a block of 8 × 8 pixels takes a bit at least
     codec.out_color_space = codec.num_components == 4 ? JCS_CMYK : JCS_RGB;
     jpeg_start_decompress(&codec);
-    const int width = int(codec.output_width), height = int(codec.output_height);
-    image.createPixels(width, height, RGB8);
+    const int width = int(codec.output_width), height = int(codec.output_height), orientation = orientationOf(codec);
+    image.createPixels(orientation < 5 ? width : height, orientation < 5 ? height : width, RGB8);
 
     JSAMPARRAY line = codec.mem->alloc_sarray(reinterpret_cast<j_common_ptr>(&codec), JPOOL_IMAGE,
                                               JDIMENSION(width * codec.output_components), 1);
     while (int(codec.output_scanline) < height) {
-        uint8_t* row = image.pixels->at(0, height - 1 - int(codec.output_scanline));
+        const int y = int(codec.output_scanline);
         if (jpeg_read_scanlines(&codec, line, 1) != 1)
             return;
-        if (codec.output_components == 3)
-            std::memcpy(row, line[0], size_t(width) * 3);
-        for (int x = 0; x < width && codec.output_components == 4; x++)
-            storeInks(line[0] + 4 * x, codec.saw_Adobe_marker, row + 3 * x);
+        for (int x = 0; x < width; x++) {
+            const auto [toX, toY] = uprightPlace(x, y, width, height, orientation);
+            uint8_t* pixel = image.pixels->at(toX, image.height() - 1 - toY);
+            if (codec.output_components == 4)
+                storeInks(line[0] + 4 * x, codec.saw_Adobe_marker, pixel);
+            else
+                std::memcpy(pixel, line[0] + 3 * x, 3);
+        }
     }
 }
 

@@ -125,6 +125,16 @@ static Bytes jpegFile(J_COLOR_SPACE space, bool hasMarker = true)
     return Bytes(bytes.begin(), bytes.end());
 }
 
+// As a phone notes it that was held upright: the picture lies on its side.
+static Bytes phonePhoto()
+{
+    const uint8_t notes[] = {0xFF, 0xE1, 0, 34, 'E', 'x', 'i', 'f', 0, 0, 'M', 'M', 0, 42, 0, 0, 0, 8,
+                             0,    1,    1, 18, 0,   3,   0,   0,   0, 1, 0,   6,   0, 0,  0, 0, 0, 0};
+    Bytes file = jpegFile(JCS_RGB);
+    file.insert(file.begin() + 2, std::begin(notes), std::end(notes));
+    return file;
+}
+
 // ---- Tests
 
 TEST_F(ImageFiles, EveryFormatIsReadWithItsBottomRowFirst)
@@ -170,13 +180,27 @@ TEST_F(ImageFiles, EveryFormatIsReadWithItsBottomRowFirst)
     EXPECT_NEAR(color.b, 1, 0.03);
 }
 
+TEST_F(ImageFiles, PhotosStandUpright)
+{
+    RasterImage image;
+    ASSERT_EQ(readJpegImage(image, write("phone.jpg", phonePhoto()).c_str()), 0);
+    ASSERT_EQ(image.width(), 2 * jpegScale);
+    ASSERT_EQ(image.height(), 3 * jpegScale);
+    for (int i = 0; i < 6; i++) {
+        ColorF color;
+        image.getColor((1 - i / 3) * jpegScale + 8, (2 - i % 3) * jpegScale + 8, color);
+        EXPECT_NEAR(color.r * 255, seen[i / 3][i % 3][0], 8) << i;
+        EXPECT_NEAR(color.g * 255, seen[i / 3][i % 3][1], 8) << i;
+    }
+}
+
 TEST_F(ImageFiles, BrokenFilesGiveNoPictureOrTheRowsThatAreThere)
 {
     const std::pair<const char*, Bytes> files[] = {
         {"a.sgi", sgiFile(4)},
         {"a.tga", tgaFile(16, true, 0x21)},
         {"b.tga", tgaFile(32, false, 8)},
-        {"a.jpg", jpegFile(JCS_RGB)},
+        {"a.jpg", phonePhoto()},
     };
     for (const auto& [name, whole] : files) {
         SCOPED_TRACE(name);
