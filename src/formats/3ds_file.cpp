@@ -13,8 +13,12 @@
 #include "scene/primitive_object.h"
 #include "ui/alerts.h"
 
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
+#include <map>
+#include <vector>
 
 namespace
 {
@@ -100,6 +104,55 @@ std::string shortName(const ExportMesh& mesh)
     return name.substr(0, room) + (mesh.frame ? ending(mesh.frame) : "");
 }
 
+// Readers smooth between faces that have a bit in common, wherever these meet. Here that is where their corners share a
+// normal: each such spot gives its faces a bit, which no face has that they meet at a sharp edge. One bit for all that
+// hangs together smoothly wouldn't do: round edges join the front of a letter with each of its sides.
+std::vector<uint32_t> smoothGroupsOf(const PackedObjDB& triangles)
+{
+    using Values = std::array<float, 3>;
+    struct Spot {
+        std::vector<size_t> faces;
+        uint32_t groups = 0; // of any of them
+    };
+    using Spots = std::map<Values, Spot>; // of one place, by their normals
+    std::map<Values, Spots> places;
+    struct Corner {
+        Spots* place;
+        Spot* spot;
+    };
+    std::vector<std::array<Corner, 3>> faces;
+    for (const PackedPolygon& triangle : triangles.polygons) {
+        auto& corners = faces.emplace_back();
+        for (int i = 0; i < 3; i++) {
+            const PackedVertex& vertex = triangles.vertices[triangles.indices[triangle.firstIndex + i]];
+            Spots& place = places[{vertex.x, vertex.y, vertex.z}];
+            corners[size_t(i)] = {&place, &place[{vertex.nx, vertex.ny, vertex.nz}]};
+            corners[size_t(i)].spot->faces.push_back(faces.size() - 1);
+        }
+    }
+
+    std::vector<uint32_t> groups(faces.size());
+    for (const auto& [place, spots] : places)
+        for (const auto& [normal, spot] : spots) {
+            uint32_t common = ~0U, barred = 0;
+            for (size_t face : spot.faces) {
+                common &= groups[face];
+                for (const Corner& corner : faces[face])
+                    for (const auto& [otherNormal, other] : *corner.place)
+                        barred |= &other == corner.spot ? 0 : other.groups;
+            }
+            if (common)
+                continue;
+            const uint32_t lowestFree = ~barred ? ~barred & (barred + 1) : 1; // there is nearly always one
+            for (size_t face : spot.faces) {
+                groups[face] |= lowestFree;
+                for (const Corner& corner : faces[face])
+                    corner.spot->groups |= lowestFree;
+            }
+        }
+    return groups;
+}
+
 void writeFaces(ByteWriter& out, const ExportMesh& mesh, const PackedObjDB& triangles, bool mirrored)
 {
     out.le16(uint32_t(triangles.polygonCount()));
@@ -125,8 +178,8 @@ void writeFaces(ByteWriter& out, const ExportMesh& mesh, const PackedObjDB& tria
         });
     }
     chunk(out, SmoothGroups, [&] {
-        for (int i = 0; i < triangles.polygonCount(); i++)
-            out.le32(1);
+        for (uint32_t group : smoothGroupsOf(triangles))
+            out.le32(group);
     });
 }
 
@@ -313,7 +366,7 @@ void ThreeDsReader::readMaterial(ByteReader in)
     MaterialX& made = m_import.newMaterial(material.name);
     made.setDiffuse(material.diffuse);
     made.setTransparency(material.transparency);
-    made.setSpecular(50, material.shininess);
+    made.setSpecular(50, std::clamp(material.shininess, 0.0, 1.0)); // some programs write other units
     m_materialIndex.try_emplace(material.name, int(m_materials.size()));
     m_materials.push_back(material.name);
 }

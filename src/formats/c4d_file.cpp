@@ -273,7 +273,7 @@ int write_c4d(const char* path, const Members& objects, const ModelOptions& opti
     materials.append(nullptr); // the place of the default material, which isn't written
     forEachMesh(objects, options.quality, [&](const ExportMesh& source) {
         for (int slot = 0; slot < materialSlots; slot++) {
-            const MaterialX* material = extrudedMaterial(source.object, slot);
+            const MaterialX* material = source.object.material(slot, true);
             if (material && std::string_view(material->name()) != "defaultMtl" && materials.indexOf(material) < 0) {
                 materials.append(material);
                 writeMaterial(out, *material, picture);

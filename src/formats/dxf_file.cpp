@@ -66,13 +66,8 @@ int write_dxf(const char* path, const Members& objects, const ModelOptions& opti
         cursor.count(mesh.polygonCount());
         const ExportPlace place(source.object, options.bake);
         const auto sections = sectionsOf({source.object, mesh, source.frame}, {.section = "-Sec %d"});
-        for (const ExportSection& section : sections) {
-            // The first one has the colour of any object, later ones only that of an extruded one.
-            const MaterialX* material = &section == &sections[0] && section.group >= 0
-                                            ? source.object.material(section.group, true)
-                                            : section.material;
-            writeSection(out, mesh, section, material ? material->getDiffuse() : noMaterial, place);
-        }
+        for (const ExportSection& section : sections)
+            writeSection(out, mesh, section, section.material ? section.material->getDiffuse() : noMaterial, place);
         return !sections.empty();
     });
     for (std::string_view line : {"0", "ENDSEC", "   0", "EOF"})

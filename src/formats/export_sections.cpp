@@ -36,11 +36,6 @@ static std::string numbered(const char* format, int number)
     return text;
 }
 
-const MaterialX* extrudedMaterial(Object& object, int slot)
-{
-    return dynamic_cast<ObjectX*>(&object) ? object.material(slot, true) : nullptr;
-}
-
 std::vector<ExportSection> sectionsOf(const ExportMesh& mesh, const SectionNames& names)
 {
     bool hasFaces[materialSlots] = {}, hasFacesWithoutSlot = false;
@@ -56,7 +51,7 @@ std::vector<ExportSection> sectionsOf(const ExportMesh& mesh, const SectionNames
     for (int group = 0; group < materialSlots; group++)
         if (hasFaces[group])
             sections.push_back({group, mesh.object.name() + frame + numbered(names.section, group + 1),
-                                extrudedMaterial(mesh.object, group)});
+                                mesh.object.material(group, true)});
     if (sections.empty() && hasFacesWithoutSlot)
         sections.push_back({-1, "Volmo Export" + frame, nullptr});
     return sections;

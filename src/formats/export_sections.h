@@ -26,12 +26,10 @@ struct ExportMesh {
 // One for each object, and one for each frame of a sequence. False when `write` did so, which ends it.
 bool forEachMesh(const Members& objects, int quality, const std::function<bool(const ExportMesh&)>& write);
 
-const MaterialX* extrudedMaterial(Object& object, int slot); // null for objects of other kinds
-
 struct ExportSection {
     int group; // -1: all faces are without a slot
     std::string name;
-    const MaterialX* material; // of an extruded object; null for others
+    const MaterialX* material; // null when the slot is empty
 };
 struct SectionNames {
     const char* frame = "-Frm%d";

@@ -1,8 +1,10 @@
 // Binary models, byte by byte: lengths as other programs count them, and chunks that only they write.
+#include "../../tools/letter_meshes.h"
 #include "../../tools/own_settings.h"
 #include "extruded_scene.h"
 #include "formats/byte_reader.h"
 #include "formats/byte_writer.h"
+#include "formats/export_sections.h"
 #include "formats/model_formats.h"
 #include "platform/own.h"
 #include "scene/primitive_object.h"
@@ -114,6 +116,38 @@ TEST_F(ModelChunks, FactIndexWidth)
     }
 }
 
+// Others smooth between all faces that have a bit in common. The round edge leads smoothly from the front to every
+// side, and still the sides are sharp to each other.
+TEST_F(ModelChunks, EdgesIn3ds)
+{
+    for (const BuiltInBevel& bevel : builtInBevels())
+        if (bevel.name == "Round Edges, Small")
+            makeProfile(&scene, "round", bevel.outline);
+    scene.style->setPerimProfile("round");
+    const std::string file = written(write_3ds, scene.object);
+    const PackedObjDB mesh = withFewerCorners(*scene.object->geometry(FinalQuality), 3);
+    constexpr size_t matrixAtTheEnd = 54;
+    ByteReader in(file);
+    in.skip(file.size() - matrixAtTheEnd - 4 * size_t(mesh.polygonCount()));
+    std::vector<uint32_t> groups;
+    for (int i = 0; i < mesh.polygonCount(); i++)
+        groups.push_back(in.le32());
+    int smooth = 0, sharp = 0, wrong = 0;
+    for (int i = 0; i < mesh.indices.count(); i++)
+        for (int j = 0; j < i - i % 3; j++) {
+            const PackedVertex &a = mesh.vertices[mesh.indices[i]], &b = mesh.vertices[mesh.indices[j]];
+            if (a.x != b.x || a.y != b.y || a.z != b.z)
+                continue;
+            const bool isSmooth = a.nx == b.nx && a.ny == b.ny && a.nz == b.nz;
+            (isSmooth ? smooth : sharp)++;
+            wrong += isSmooth != bool(groups[size_t(i / 3)] & groups[size_t(j / 3)]);
+        }
+    EXPECT_GT(smooth, 1000);
+    EXPECT_GT(sharp, 1000);
+    EXPECT_LE(wrong,
+              16); // edges that begin at a corner of the front, where they are smooth, and are sharp from there on
+}
+
 // As other programs may order them: faces first, and texture coordinates far outside. Chunks within each other are
 // harmless.
 TEST_F(ModelChunks, StrangeThreeDs)
@@ -137,8 +171,16 @@ TEST_F(ModelChunks, StrangeThreeDs)
         chunk(0x4100, chunk(0x4120, faces.bytes) + chunk(0x4110, points.bytes) + chunk(0x4140, texCoords.bytes));
     const std::string object = chunk(0x4000, std::string("part\0", 5) + mesh);
 
-    const Members created = objectsOf(read_3ds, chunk(0x4D4D, object + chunk(0x3D3D, object)));
+    ByteWriter shininess;
+    shininess.leFloat(60); // in a unit of its own
+    const std::string material =
+        chunk(0xAFFF, chunk(0xA000, std::string("shiny\0", 6)) + chunk(0xA040, chunk(0x0031, shininess.bytes)));
+
+    const Members created = objectsOf(read_3ds, chunk(0x4D4D, material + object + chunk(0x3D3D, object)));
     ASSERT_EQ(created.count(), 2);
+    double sharpness, brightness;
+    scene.findMaterial("shiny")->getSpecular(sharpness, brightness);
+    EXPECT_EQ(brightness, 1);
     EXPECT_STREQ(static_cast<ObjectP*>(created[1])->origName(), "part.1");
     const PackedObjDB& triangle = meshOf(created[0]);
     ASSERT_EQ(triangle.polygonCount(), 1);

@@ -116,6 +116,7 @@ protected:
 
 TEST_F(ModelFiles, ComeBackAsTheyWere)
 {
+    static_cast<Object&>(*scene.objects[1]).setMaterialByName(1, "Sides", true);
     const Solid wanted = solidOf(scene.objects);
     ASSERT_GT(wanted.volume, 0);
     for (const Format& format : formats) {
@@ -129,7 +130,8 @@ TEST_F(ModelFiles, ComeBackAsTheyWere)
             const MaterialX* material = static_cast<Object*>(member)->material(0, true);
             return material && material->getDiffuse() == red;
         });
-        EXPECT_EQ(redOnes, format.write == write_obj ? 0 : 1); // it has no colours
+        // The frame's sides and a face of the cube
+        EXPECT_EQ(redOnes, format.write == write_obj ? 0 : 2); // it has no colours
     }
 }
 
