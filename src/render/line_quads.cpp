@@ -232,7 +232,7 @@ void buildLineQuads(const RenderItem& item, const RenderView& view, int samples,
         quad.polygon = edge.polygon;
         quad.triangle = edge.triangle;
         if (makeQuad(points[size_t(edge.start)], points[size_t(edge.end)],
-                     std::max(material.getLineWidth() + extra, 1.0 / samples), view, quad))
+                     std::max((material.getLineWidth() + extra) * view.pixelScale, 1.0 / samples), view, quad))
             out.push_back(quad);
     }
 }

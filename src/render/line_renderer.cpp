@@ -59,7 +59,7 @@ struct LineRenderer::Data {
         int corners[3];
         triangleVertices(triangle, corners);
         return TriangleCover(view, points[size_t(corners[0])], points[size_t(corners[1])], points[size_t(corners[2])],
-                             depthPass ? 0 : item.faceRetreat());
+                             depthPass ? 0 : item.faceRetreat() * view.pixelScale);
     }
     const LineQuad& lineOf(const Primitive& line) const { return itemData[size_t(line.item)].lines[size_t(line.line)]; }
 

@@ -95,8 +95,9 @@ static void cutAt(const Plane& plane, std::vector<Vec3>& polygon)
 // seen far ahead.
 static double nearestSeen(const RenderItem& item, const RenderView& view)
 {
-    const double x = (item.lineWidth + 1) * (view.right - view.left) / view.width; // lines reach farther
-    const double y = (item.lineWidth + 1) * (view.top - view.bottom) / view.height;
+    const double reach = item.lineWidth * view.pixelScale + 1; // lines reach farther
+    const double x = reach * (view.right - view.left) / view.width;
+    const double y = reach * (view.top - view.bottom) / view.height;
     const Plane limits[] = {{0, 0, -1, -view.nearClip},
                             {1, 0, view.left - x, 0},
                             {-1, 0, -view.right - x, 0},
@@ -151,7 +152,7 @@ void PaintList::place(Item& item)
     if (m_view.perspective && nearest < m_view.nearClip)
         nearest = nearestSeen(*item.source, m_view);
     m_nearest = std::min(m_nearest, nearest);
-    const double reach = item.source->lineWidth + 1, width = m_view.width, height = m_view.height;
+    const double reach = item.source->lineWidth * m_view.pixelScale + 1, width = m_view.width, height = m_view.height;
     item.area = {int(std::clamp(seen.xmin - reach, 0.0, width)), int(std::clamp(seen.ymin - reach, 0.0, height)),
                  int(std::clamp(seen.xmax + reach, -1.0, width - 1)),
                  int(std::clamp(seen.ymax + reach, -1.0, height - 1))};
@@ -188,6 +189,7 @@ void PaintList::addDraw(const Item& item, MaterialX* material, SurfaceKind kind,
         setFloats(block.normalToWorld[2], normals.z);
         setFloats(block.eye, m_view.eye());
         block.samples = float(m_quality.samples);
+        block.pixelScale = float(m_view.pixelScale);
         block.opacity = float(source.opacity);
         m_blocks.push_back(block);
     }
@@ -412,7 +414,7 @@ void PaintList::draw(const Draw& draw, const SurfaceProgram& program) const
     glFrontFace(isMirrored && !item.isFlat ? GL_CW : GL_CCW);
     (item.source->bothSides ? glDisable : glEnable)(GL_CULL_FACE);
     (item.source->lineWidth > 0 ? glEnable : glDisable)(GL_POLYGON_OFFSET_FILL);
-    glPolygonOffset(float(item.source->faceRetreat() * m_quality.samples), 0);
+    glPolygonOffset(float(item.source->faceRetreat() * m_view.pixelScale * m_quality.samples), 0);
     glDrawElements(draw.shape == Shape::Edges ? GL_LINES : GL_TRIANGLES, draw.count, GL_UNSIGNED_INT,
                    reinterpret_cast<const void*>(size_t(draw.first) * sizeof(GLuint)));
 }

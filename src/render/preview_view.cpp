@@ -171,7 +171,8 @@ void VolmoSceneRenderer::drawPreview(qvGLWindow& window, SceneX* scene, const Re
     const Frame frame = frameIn(drawing, shape);
     ViewWindow seen;
     const Matrix4 projection = camera->projectionFitted(1, 0, 0, shape, &seen);
-    const RenderView view = viewThrough(*camera, seen, drawing.width, drawing.height);
+    RenderView view = viewThrough(*camera, seen, drawing.width, drawing.height);
+    view.pixelScale = pixelScaleOf(frame.high.x - frame.low.x, frame.high.y - frame.low.y);
 
     drawGround(drawing, frame, *scene, context);
     if (context.groundPlane)

@@ -3,6 +3,13 @@
 #include "render/render_context.h"
 #include "scene/camera.h"
 
+#include <algorithm>
+
+double pixelScaleOf(double width, double height)
+{
+    return std::max({1.0, width / 800, height / 800});
+}
+
 RenderView viewThrough(Camera& camera, const ViewWindow& window, double width, double height)
 {
     RenderView view;
@@ -26,7 +33,9 @@ RenderView viewOfPicture(Camera& camera, const RenderContext& context)
     const double width = int(context.outputWidth), height = int(context.outputHeight);
     ViewWindow window;
     camera.projectionForImage(context.pixelAspect, width / height, 0, 0, &window);
-    return viewThrough(camera, window, width, height);
+    RenderView view = viewThrough(camera, window, width, height);
+    view.pixelScale = pixelScaleOf(width, height);
+    return view;
 }
 
 RenderView viewOfLight(Camera& camera, double width, double height)

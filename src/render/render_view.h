@@ -15,6 +15,7 @@ struct RenderView {
     double left = -1, right = 1, bottom = -1, top = 1; // what the picture shows, in a perspective view at distance 1
     double nearClip = 0.1, farClip = 30000;
     double width = 1, height = 1; // of the picture, in pixels
+    double pixelScale = 1;        // so many pixels count as one for lines and bumps
 
     Vec3 eye() const { return toWorld.translation(); }
 
@@ -30,6 +31,10 @@ struct RenderView {
         return {(left + p.x / width * (right - left)) * d, (bottom + p.y / height * (top - bottom)) * d, -p.z};
     }
 };
+
+// Lines and bumps are measured in pixels. Above 800 pixels they grow with the frame: in a large photo they would
+// vanish, and look otherwise than in the window.
+double pixelScaleOf(double width, double height);
 
 // What the camera shows in a picture: a window on its near plane, as the camera's projections give it.
 RenderView viewThrough(Camera& camera, const ViewWindow& window, double width, double height);

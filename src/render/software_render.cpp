@@ -4,6 +4,7 @@
 #include "render/fragment_shading.h"
 #include "render/line_renderer.h"
 #include "render/render_progress.h"
+#include "render/render_view.h"
 #include "render/shadow_map.h"
 #include "scene/camera.h"
 #include "scene/light.h"
@@ -156,6 +157,7 @@ int renderImageBand(const RenderTileJob& job)
     LineRenderer renderer(job.scene, settings, camera);
     ShadingSample sample;
     sample.eye = camera->worldMatrix().translation();
+    sample.pixelScale = viewOfPicture(*camera, settings).pixelScale;
     for (int i = 0; i < renderer.tileCount(); i++) {
         const RenderTile& tile = renderer.tile(i);
         const std::vector<ElementInterpRecord> records = recordsOf(tile, job.scene);

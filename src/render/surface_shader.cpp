@@ -1,7 +1,7 @@
 // A surface sample's colour is that of scene/shading.cpp, step by step: whoever changes one of them changes the other.
 // There, the comments tell why. What differs here:
-//  - Many samples make a pixel. Maps are read over the sample's footprint; only bumps are told from places one whole
-//    pixel apart.
+//  - Many samples make a pixel. Maps are read over the sample's footprint; only bumps are told from places a
+//    pixel or more apart, as many as the view's pixelScale.
 //  - Pictures hold premultiplied colours, so that their smaller copies take none from clear texels.
 //  - Of wide shadow kernels each sample reads a part of the cells, another one in each place of the pixel.
 #include "render/surface_shader.h"
@@ -36,7 +36,7 @@ layout(std140) uniform Surface {
     vec3 ambient; float sharpness;
     vec3 ambientOnDiffuse; float brightness;
     float alpha, bumpDepth, reflectivity, diffuseLight;
-    int lightCount, shadowEnd;
+    int lightCount, shadowEnd; float pixelScale;
     Map maps[5];
 };
 )";
@@ -324,7 +324,7 @@ void main()
     vec2 dx = dFdx(uv), dy = dFdy(uv);
 
 #ifdef BUMP_MAP
-    vec2 pixel = samples * (abs(dx) + abs(dy));
+    vec2 pixel = samples * pixelScale * (abs(dx) + abs(dy));
     float here = readValue(bumpMap, 1, uv, dx, dy);
     float du = bumpDepth * (here - readValue(bumpMap, 1, uv - vec2(pixel.x, 0.0), dx, dy));
     float dv = bumpDepth * (here - readValue(bumpMap, 1, uv - vec2(0.0, pixel.y), dx, dy));

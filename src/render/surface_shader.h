@@ -55,7 +55,8 @@ struct alignas(256) SurfaceBlock {
     float ambientOnDiffuse[3], brightness;
     float alpha, bumpDepth, reflectivity, diffuseLight; // the last one is 0 or 1
     alignas(16) int lightCount;
-    int shadowEnd; // after the last light with a shadow map
+    int shadowEnd;    // after the last light with a shadow map
+    float pixelScale; // of the view
     struct alignas(16) Map {
         float toPicture[4]; // scale and shift of texture coordinates
         float toTexels[4];

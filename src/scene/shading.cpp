@@ -114,7 +114,8 @@ bool SampleShader::sample(MaterialX::Map i, ImageMap::Channel channel, double& o
 
 void SampleShader::bendNormals()
 {
-    const double width = m_sample.uMax - m_sample.uMin, height = m_sample.vMax - m_sample.vMin;
+    const double width = (m_sample.uMax - m_sample.uMin) * m_sample.pixelScale;
+    const double height = (m_sample.vMax - m_sample.vMin) * m_sample.pixelScale;
     double here, left, below;
     if (!sample(MaterialX::BumpMap, ImageMap::AlphaOrLuminance, here))
         return;

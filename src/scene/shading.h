@@ -10,6 +10,7 @@ struct ShadingSample {
     double uMin = 0, vMin = 0, uMax = 0, vMax = 0; // NeedsTexture: texture coordinates over the pixel
     Vec3 tangent, bitangent;                       // NeedsTangents: directions in which u and v grow
     Vec3 cornerPoints[4], cornerNormals[4];        // NeedsCorners: under the corners of the pixel
+    double pixelScale = 1;                         // bumps are told from places so many pixels apart
 };
 
 ColorF lighten(float amount, float alpha, const ColorF& color); // towards white

@@ -33,6 +33,12 @@ std::unique_ptr<RasterImage> paint(RenderScene& scene, PaintQuality quality = {}
     return frame;
 }
 
+ColorF waves(double x, double y)
+{
+    const float height = float(0.5 + 0.25 * std::sin(40 * x) + 0.25 * std::sin(40 * y));
+    return {height, height, height, 1};
+}
+
 }
 
 // The limits hold for whole frames of 400 × 300 pixels at level 3.
@@ -145,10 +151,7 @@ TEST(ScenePainter, AgreesWithTheSoftwarePath)
          }},
         {"bumps", 0.8, 8, 99.5,
          [&](RenderScene& s) {
-             addMap(s, "waves", MaterialX::BumpMap, MaterialX::BumpMapFlag, false, [](double x, double y) {
-                 const float height = float(0.5 + 0.25 * std::sin(40 * x) + 0.25 * std::sin(40 * y));
-                 return ColorF{height, height, height, 1};
-             });
+             addMap(s, "waves", MaterialX::BumpMap, MaterialX::BumpMapFlag, false, waves);
              s.findMaterial("mapped")->setBumpDepth(0.5);
              s.add(PrimitiveSphere, {50, 50, 50}, {50, 0, 0}, "mapped");
              s.add(PrimitiveCube, {60, 60, 60}, {-50, 0, 0}, "mapped");
@@ -202,6 +205,31 @@ TEST(ScenePainter, AgreesWithTheSoftwarePath)
                 savePicture(pictureOf(*frame),
                             testing::TempDir() + c.name + (frame == painted.get() ? ".png" : "_expected.png"));
             }
+    }
+}
+
+// As in the window, however large the photo is
+TEST(ScenePainter, LinesAndBumpsGrowWithThePicture)
+{
+    RenderScene scene;
+    scene.material("lines", {0, 0, 0.6f, 1}, MaterialX::HIDDENLINE).setUseHiddenFillMaterial(true);
+    scene.findMaterial("lines")->setLineWidth(4);
+    scene.addMap("waves", false, waves);
+    scene.plain.setBumpMap("waves");
+    scene.plain.setBumpDepth(1);
+    scene.plain.flags |= MaterialX::BumpMapFlag;
+    scene.add(PrimitiveSphere, {50, 50, 50}, {-60, 0, 0}, "lines");
+    scene.add(PrimitiveCube, {80, 80, 80}, {60, 0, 0}, "defaultMtl");
+    for (const int type : {RenderContext::Software, RenderContext::OpenGL}) {
+        scene.context.rendererType = type;
+        const auto render = [&](int scale) {
+            scene.context.outputWidth = 800 * scale;
+            scene.context.outputHeight = 600 * scale;
+            return std::unique_ptr<RasterImage>(VolmoSceneRenderer().render(&scene, scene.context));
+        };
+        RasterImage small(800, 600, ARGBFloat);
+        small.resampleFrom(*render(2));
+        EXPECT_LT(frameDifference(small, *render(1)).mean, 0.5) << type;
     }
 }
 
