@@ -17,6 +17,7 @@
 #include "scene/image_map.h"
 #include "scene/material.h"
 #include "scene/scene.h"
+#include "scene/scene_operations.h"
 #include "scene/undo_history.h"
 #include "swatches/light_manager.h"
 #include "swatches/lighting_style_manager.h"
@@ -65,14 +66,22 @@ void VolmoSceneManager::takeDocument(std::unique_ptr<SceneX> scene)
     currentScene = std::move(scene);
 }
 
+// In a damaged scene something of another kind may have the name: that gives way.
+template <class Member> static void addDefault(SceneX& scene, const char* name)
+{
+    if (SceneMember* other = scene.findMember(name))
+        other->rename(freeName(scene, name).c_str());
+    new Member(&scene, name);
+}
+
 ImageMap* VolmoSceneManager::ensureSceneDefaults()
 {
     if (!currentScene)
         takeDocument(std::make_unique<SceneX>());
     if (!currentScene->findMaterial("defaultMtl"))
-        new MaterialX(currentScene.get(), "defaultMtl");
+        addDefault<MaterialX>(*currentScene, "defaultMtl");
     if (!currentScene->findObjectStyle("defaultObjXStyle"))
-        new ObjectXStyle(currentScene.get(), "defaultObjXStyle");
+        addDefault<ObjectXStyle>(*currentScene, "defaultObjXStyle");
     ImageMap* background = backgroundImageMap();
     if (background)
         background->keep = 1;
