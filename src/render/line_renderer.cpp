@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 static constexpr int tileSide = 32;
 
@@ -297,27 +298,80 @@ int TileRasterizer::elementOf(Shape& shape)
     return shape.element;
 }
 
+// The shadow of an object that fades covers so many of the cells. These are evenly spread, also among every third or
+// eighth cell, which are all that a sample of the OpenGL drawing reads of a soft shadow.
+static bool castsShadowAt(int x, int y, double opacity)
+{
+    const double place = x * 0.147635 + y * 0.348588; // the best of many that were tried
+    return place - std::floor(place) < opacity;
+}
+
+// Letters and the plate in which they lie must not darken each other. So objects whose faces lie nearly in one plane
+// count as one, and what is wholly inside a solid object doesn't count.
 void TileRasterizer::listDepths()
 {
-    std::vector<Hit> second(m_nearest.size());
-    for (size_t i = 0; i < m_shapes.size(); i++)
-        cover(m_shapes[i], [&](int sample, float key) {
-            Hit hit{key, int(i)};
-            if (hit.key > m_nearest[size_t(sample)].key)
-                std::swap(hit, m_nearest[size_t(sample)]);
-            if (hit.key > second[size_t(sample)].key)
-                second[size_t(sample)] = hit;
-        });
+    struct Way { // of the light through an object: the two nearest surfaces
+        Hit start, end;
+    };
+    const RenderView& view = m_data.view;
+    const double gap = 2 * (view.right - view.left) / view.width; // two cells; in a perspective view at distance 1
+    const auto isInPlane = [&](const Hit& hit, const Hit& nearer) {
+        return nearer.key - hit.key <= gap * (view.perspective ? nearer.key : 1);
+    };
+    const auto isInside = [&](const Way& way, const Way& solid) {
+        if (solid.end.shape < 0 || way.end.key < solid.end.key)
+            return false;
+        const Primitive& last = *m_shapes[size_t(solid.end.shape)].primitive;
+        const RenderItem& around = m_data.items[size_t(last.item)];
+        const RenderItem& inner = m_data.items[size_t(m_shapes[size_t(way.end.shape)].primitive->item)];
+        return last.back && last.line < 0 && !around.bothSides && inner.opacity <= around.opacity &&
+               !isSeeThrough(*around.surface(around.mesh->polygons[last.polygon].group)->material, 1);
+    };
 
-    const auto add = [&](const Hit& hit, const DepthHit* next) -> const DepthHit* {
+    const size_t count = m_nearest.size();
+    std::vector<Way> nearest(count), next(count), own(count);
+    for (size_t i = 0; i < m_shapes.size();) {
+        const int item = m_shapes[i].primitive->item;
+        const double opacity = m_data.items[size_t(item)].opacity;
+        for (; i < m_shapes.size() && m_shapes[i].primitive->item == item; i++)
+            cover(m_shapes[i], [&](int sample, float key) {
+                if (opacity < 1 &&
+                    !castsShadowAt(m_grid.x + sample % m_grid.width, m_grid.y + sample / m_grid.width, opacity))
+                    return;
+                Hit hit{key, int(i)};
+                Way& way = own[size_t(sample)];
+                if (hit.key > way.start.key)
+                    std::swap(hit, way.start);
+                if (hit.key > way.end.key)
+                    way.end = hit;
+            });
+        for (size_t k = 0; k < count; k++) {
+            if (own[k].start.shape < 0)
+                continue;
+            Way way = std::exchange(own[k], {}), &first = nearest[k];
+            if (way.start.key > first.start.key)
+                std::swap(way, first);
+            if (isInPlane(way.start, first.start)) {
+                if (first.end.shape < 0 || (way.end.shape >= 0 && way.end.key < first.end.key))
+                    first.end = way.end;
+            } else if (way.start.key > next[k].start.key && !isInside(way, first)) {
+                next[k] = way;
+            }
+        }
+    }
+
+    const auto add = [&](const Hit& hit, const DepthHit* behind) -> const DepthHit* {
         if (hit.shape < 0)
             return nullptr;
-        const float distance = m_data.view.perspective ? 1 / hit.key : -hit.key;
-        m_tile.m_depthPool.push_back({elementOf(m_shapes[size_t(hit.shape)]), distance, next});
+        const float distance = view.perspective ? 1 / hit.key : -hit.key;
+        m_tile.m_depthPool.push_back({elementOf(m_shapes[size_t(hit.shape)]), distance, behind});
         return &m_tile.m_depthPool.back();
     };
-    for (size_t i = 0; i < m_nearest.size(); i++)
-        m_tile.m_depths.push_back(add(m_nearest[i], add(second[i], nullptr)));
+    for (size_t k = 0; k < count; k++) {
+        const Way &first = nearest[k], &second = next[k];
+        const bool isBetween = second.start.key > first.end.key && !isInside(second, first);
+        m_tile.m_depths.push_back(add(first.start, add(isBetween ? second.start : first.end, nullptr)));
+    }
 }
 
 template <class Visit>

@@ -61,7 +61,7 @@ class LineRenderer
 {
 public:
     // Looks through the context's camera, or the one given. The depth pass samples each pixel at its lower left corner
-    // and lists the two nearest surfaces of all objects, see-through ones too.
+    // and lists the two nearest surfaces of all objects, see-through ones too; see listDepths for what counts as one.
     LineRenderer(SceneX& scene, const RenderContext& settings, Camera* camera, bool depthPass = false);
     ~LineRenderer();
 

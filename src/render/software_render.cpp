@@ -76,6 +76,14 @@ static bool frameObjects(SceneX& scene, const RenderContext& settings, Camera& c
     return true;
 }
 
+static bool hasFadingObjects(SceneX& scene)
+{
+    for (int i = 0; i < scene.objectCount(); i++)
+        if (scene.objectAt(i)->opacity > 0 && scene.objectAt(i)->opacity < 1)
+            return true;
+    return false;
+}
+
 std::unique_ptr<ShadowMap> buildShadowMap(SceneX& scene, LightX& light, const RenderContext& settings)
 {
     const bool isDirectional = light.getType() == LightX::DIRECTIONAL;
@@ -98,8 +106,13 @@ std::unique_ptr<ShadowMap> buildShadowMap(SceneX& scene, LightX& light, const Re
         camera.setFieldOfView(std::min(2 * outer, 160.0));
     }
 
-    const int side = std::clamp(settings.shadowMapSize, 16, 4096);
-    auto map = std::make_unique<ShadowMap>(isDirectional, camera.worldMatrix(), side, side, light.getShadowSoftness());
+    constexpr int most = 4096, evenSoftness = 6;
+    int side = std::clamp(settings.shadowMapSize, 16, most), softness = light.getShadowSoftness();
+    if (softness < evenSoftness && hasFadingObjects(scene)) { // cells so small that one doesn't see which are covered
+        side = std::min(side * evenSoftness / softness, most);
+        softness = evenSoftness;
+    }
+    auto map = std::make_unique<ShadowMap>(isDirectional, camera.worldMatrix(), side, side, softness);
     if (isDirectional)
         map->setBounds(box.xmin, box.ymin, box.zmin, box.xmax, box.ymax, box.zmax);
     else

@@ -31,6 +31,10 @@ TEST(ShadowMaps, HoldTheMiddleBetweenTheNearestSurfaces)
     scene.light.transform().setRotation({}); // shines along -z
     scene.add(PrimitiveCube, {40, 40, 100}, {}, "defaultMtl");
     scene.add(PrimitivePlane, {40, 40, 0}, {100, 0, 0}, "defaultMtl"); // nothing behind it
+    const int count = scene.objectCount();
+    scene.add(PrimitivePlane, {6, 40, 0}, {-15, 0, 0}, "defaultMtl");   // as a ground in which the cube stands
+    scene.add(PrimitivePlane, {6, 40, 0}, {0, 0, 49.95}, "defaultMtl"); // nearly in the cube's front
+    scene.add(PrimitiveCube, {6, 20, 40}, {10, 0, 20}, "defaultMtl");   // inside the cube
     scene.context.shadowMapSize = 64;
     const std::unique_ptr<ShadowMap> map = buildShadowMap(scene, scene.light, scene.context);
     ASSERT_TRUE(map);
@@ -39,7 +43,8 @@ TEST(ShadowMaps, HoldTheMiddleBetweenTheNearestSurfaces)
     EXPECT_NEAR(x1 - x0, 140, 1e-6);
     EXPECT_NEAR(y1 - y0, 40, 1e-6);
     EXPECT_NEAR(z1, 105, 1e-6); // the box and a twentieth in front of it
-    EXPECT_NEAR(map->depths()[32 * 64 + 5], 55, 1e-3);
+    for (const auto& [column, depth] : {std::pair(2, 30.0), {5, 55.0}, {9, 55.0}, {13, 55.0}})
+        EXPECT_NEAR(map->depths()[size_t(32 * 64 + column)], depth, 1e-3) << column;
     EXPECT_EQ(map->depths()[32 * 64 + 60], 0);
 
     for (int type : {LightX::POINT, LightX::AMBIENT}) {
@@ -47,6 +52,8 @@ TEST(ShadowMaps, HoldTheMiddleBetweenTheNearestSurfaces)
         EXPECT_FALSE(buildShadowMap(scene, scene.light, scene.context));
     }
     scene.light.setType(LightX::DIRECTIONAL);
+    while (scene.objectCount() > count)
+        delete scene.objectAt(count);
     delete scene.objectAt(0);
     EXPECT_FALSE(buildShadowMap(scene, scene.light, scene.context)) << "a flat scene";
     delete scene.objectAt(0);
@@ -104,6 +111,23 @@ TEST(ShadowMaps, ShadowsLieWhereTheLightIsStopped)
         releaseShadowMaps(scene);
         EXPECT_EQ(light.getShadowMap(), nullptr);
     }
+}
+
+// Also a sharp one, and without a pattern
+TEST(ShadowMaps, ShadowsFadeWithTheirObject)
+{
+    RenderScene scene;
+    scene.light.transform().setRotation({-90, 0, 0});
+    scene.light.setShadowSoftness(1);
+    scene.light.setShadowDarkness(1);
+    scene.add(PrimitiveCube, {40, 40, 40}, {0, 30, 0}, "defaultMtl").opacity = 0.3;
+    scene.add(PrimitivePlane, {300, 300, 0}, {}, "defaultMtl", {-90, 0, 0});
+    scene.context.shadows = true;
+    ASSERT_TRUE(prepareRender(scene, scene.context));
+    for (double x = -15; x <= 15; x += 0.7)
+        for (double z = -15; z <= 15; z += 0.7)
+            ASSERT_NEAR(scene.light.shadowFactor({x, 0, z}), 0.7, 0.03) << x << ", " << z;
+    releaseShadowMaps(scene);
 }
 
 TEST(SoftwareRender, PutsSurfacesTogether)
