@@ -151,6 +151,30 @@ static void showLayersInTurn(ObjectX& object, const Records& records)
     object.setProfile(sequence->name());
 }
 
+// On the page a shape covers those before it. Were their faces in one plane, it would be left to chance which one is
+// seen, also once the user has coloured them. Shapes side by side stay in one plane.
+static void stackUp(const std::vector<ObjectX*>& shapes)
+{
+    std::vector<Box2> boxes;
+    std::vector<int> levels;
+    for (ObjectX* shape : shapes) {
+        const Box2 box = shape->profile()->bounds();
+        int level = 0;
+        for (size_t i = 0; i < boxes.size(); i++)
+            if (box.xmin < boxes[i].xmax && box.xmax > boxes[i].xmin && box.ymin < boxes[i].ymax &&
+                box.ymax > boxes[i].ymin)
+                level = std::max(level, levels[i] + 1);
+        boxes.push_back(box);
+        levels.push_back(level);
+    }
+    const int top = *std::max_element(levels.begin(), levels.end());
+    const double step = std::min(0.05, 1.0 / (1 + top)); // also hundreds stay within a unit
+    for (size_t i = 0; i < shapes.size(); i++) {
+        Transform& place = shapes[i]->transform();
+        place.setTranslation(place.translation() + Vec3(0, 0, levels[i] * step));
+    }
+}
+
 int VolmoObjectManager::importIllustrator(const char* path, const qvFileSpec::IllustratorOptions& options,
                                           bool centreOutlines, bool recordUndo)
 {
@@ -164,6 +188,7 @@ int VolmoObjectManager::importIllustrator(const char* path, const qvFileSpec::Il
     made.recordUndo = recordUndo;
     clearSelection();
 
+    std::vector<ObjectX*> stack; // from the bottom; masks cover nothing
     AIParser reader(scene);
     reader.setFileName(path);
     reader.parse(options.asLayers, nullptr, false, options.dismantleGroups);
@@ -181,6 +206,7 @@ int VolmoObjectManager::importIllustrator(const char* path, const qvFileSpec::Il
                 continue;
             }
             made.objects.append(object);
+            stack.insert(record.isSeen ? stack.end() : stack.begin(), object);
             if (options.asLayerCycle)
                 break;
         }
@@ -189,6 +215,7 @@ int VolmoObjectManager::importIllustrator(const char* path, const qvFileSpec::Il
         attentionBox(noPathsMessage);
         return -1;
     }
+    stackUp(stack);
     takeNewObjects(made);
     if (options.asLayerCycle) { // from now on: it was centred by a layer that isn't empty
         showLayersInTurn(static_cast<ObjectX&>(*made.objects[0]), records);

@@ -119,6 +119,11 @@ void AIParser::readOperator(std::string_view line)
     const std::string_view name = line.substr(line.size() - nameLength);
     splitOperands(line.substr(0, line.size() - nameLength));
 
+    // What is in a hidden group is marked as seen.
+    if ((name == "u" || name == "*u" || name == "q") && (m_hidden || m_hiddenDepth))
+        m_hiddenDepth++;
+    else if ((name == "U" || name == "*U" || name == "Q") && m_hiddenDepth)
+        m_hiddenDepth--;
     if (name == "q" || name == "Q")
         m_clipping = name == "q";
     else if (name == "Xw")
@@ -131,7 +136,7 @@ void AIParser::readOperator(std::string_view line)
     else if (!m_layer.invisible && !m_layer.unwanted) {
         readGroup(name);
         readColor(name);
-        if (!m_hidden && name.size() == 1)
+        if (!m_hidden && !m_hiddenDepth && name.size() == 1)
             readPath(name[0]);
     }
 }
@@ -185,7 +190,7 @@ void AIParser::readPath(char name)
     else if (is("fF"))
         finishPath(Filled);
     else if (is("bB") || (is("nN") && unpaintedCounts))
-        finishPath(FilledAndStroked);
+        finishPath(FilledAndStroked, is("bB"));
     else if (is("nN*"))
         dropPath();
 }
@@ -289,6 +294,7 @@ void AIParser::endLayer()
     endPath();
     while (m_groupDepth > 0)
         endGroup(GroupName);
+    m_hiddenDepth = 0;
     m_layer.paint = Stroked;
     m_layer.invisible = m_layer.unwanted = m_insideLayer = false;
     if (m_outerLayers.empty())
@@ -376,7 +382,7 @@ void AIParser::curveTo(const Vec2& handle1, const Vec2& handle2, const Vec2& end
     m_point = end;
 }
 
-void AIParser::finishPath(Paint paint)
+void AIParser::finishPath(Paint paint, bool isSeen)
 {
     if (m_contour) {
         m_contour->cleanUp();
@@ -385,6 +391,7 @@ void AIParser::finishPath(Paint paint)
             Array<CompositeCurve2>& contours = record.profile->inputOutline()->contours;
             if (!m_pathGoesOn || record.paths.empty())
                 record.paths.push_back(contours.count());
+            record.isSeen |= isSeen;
             m_pathGoesOn = m_isCompound;
             if (!contours.count())
                 contours.reserve(1); // thousands of small shapes have no more

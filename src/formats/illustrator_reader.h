@@ -25,6 +25,7 @@ public:
         std::string objectName;             // for the object that is made of it
         std::optional<ColorF> fill, stroke; // none: as before it in the file
         std::vector<int> paths;             // the first contour of each: a compound path has several
+        bool isSeen = false;                // on the page; false for a mask
     };
     struct ColorRecord {
         std::string name;
@@ -87,7 +88,7 @@ private:
     Curve2& newCurve(Curve2::Type type); // begins where the path has come to
     void lineTo(const Vec2& end);
     void curveTo(const Vec2& handle1, const Vec2& handle2, const Vec2& end);
-    void finishPath(Paint paint);
+    void finishPath(Paint paint, bool isSeen = true);
     void dropPath();
     void endPath();
 
@@ -121,6 +122,7 @@ private:
     bool m_insideLayer = false;
     bool m_layerNamed = false; // any in the file
     bool m_clipping = false, m_cropMarks = false, m_hidden = false;
+    int m_hiddenDepth = 0; // open groups, from the hidden one on
 
     int m_groupDepth = 0;
     int m_groupPaint = Stroked;

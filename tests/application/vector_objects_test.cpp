@@ -104,6 +104,20 @@ TEST_F(VectorObjects, OpenedWithColoursAndTakenBackInOneStep)
     }
 }
 
+// Two letters on a plate, cut by a mask: all can be seen, whatever colours the user gives them.
+TEST_F(VectorObjects, CoverWhatIsBeforeThemOnThePage)
+{
+    const std::string mask = "90 90 m\n210 90 l\n210 210 l\nn\n";
+    const std::string letters = "110 110 m\n140 110 l\n140 190 l\nf\n160 110 m\n190 110 l\n190 190 l\nf\n";
+    write("badge.ai", layer("Red", square + ("q\n" + mask + letters + "Q\n")));
+    ASSERT_EQ(manager.importIllustrator(test.path("badge.ai").c_str(), {}, false), 0);
+    ASSERT_EQ(scene.objectCount(), 4);
+    const auto height = [&](int i) { return object(i).transform().translation().z; };
+    EXPECT_LT(height(1), height(0)) << "a mask covers nothing";
+    EXPECT_GT(height(2), height(0));
+    EXPECT_EQ(height(3), height(2)) << "side by side";
+}
+
 // The menu of the set-up window goes through the panel.
 TEST_F(VectorObjects, StayWhereTheyWereDrawnIfTheUserWants)
 {

@@ -103,7 +103,7 @@ TEST(IllustratorReader, WhatBecomesAnOutline)
         {Default, nested, "Object 1:F1 100/0/0 -, Object 2:S1 0/0/100 -, Object 3:S1, Object 4:F1"},
         {Layers, hiddenLayer + layerB + "#f" + end + "#f" + end + layerB + "#s" + end, "B:S1"},
         // Hidden objects, crop marks, copies and embedded pictures
-        {Default, "1 Xw\n1 g\nu\n#f\nU\n0 Xw\n#f", "Object 1:F1 100/100/100 -"},
+        {Default, "1 Xw\n1 g\nu\n0 Xw\n#f\nU\n#f", "Object 1:F1 100/100/100 -"},
         {Default, "%AI3_BeginCrops\n#f\n%AI3_EndCrops\n#s", "Object 1:S1"},
         {Default, "%_0 0 m\n10 0 l\n0 10 l\nf\n#s", "Object 1:S1"},
         {Default, "%%BeginData: 3000 Binary\n" + noise + "\n%%EndData\n#f", "Object 1:F1"},
