@@ -14,6 +14,7 @@ struct Loop {
     double area; // below 0 when it runs clockwise
     int depth = 0;
     int container = -1; // the largest loop around it
+    int nearest = -1;   // the smallest one
     Box2 box;
     Array<int> links;
 
@@ -148,9 +149,6 @@ void PolyShape2::collectLoops(Array<int>& starts, Array<int>& depths, bool orien
         bySize.append(i);
     const auto isSmaller = [&](int a, int b) { return std::abs(loops[a].area) < std::abs(loops[b].area); };
     std::stable_sort(bySize.begin(), bySize.end(), isSmaller);
-    const auto runsAgainstDepth = [&](const Loop& loop) {
-        return loop.depth && loop.runsLike(loops[loop.container]) == (loop.depth % 2 == 1);
-    };
     bool strokesMayCross = false;
     for (int i = 0; i < loops.count(); i++) {
         Loop& loop = loops[bySize[i]];
@@ -159,19 +157,26 @@ void PolyShape2::collectLoops(Array<int>& starts, Array<int>& depths, bool orien
             const Loop& other = loops[bySize[j]];
             if (!loopContains(*this, other, loop) || isCopy(*this, other, *previous))
                 continue;
-            loop.depth++;
+            if (!loop.depth++)
+                loop.nearest = bySize[j];
             loop.container = bySize[j];
             previous = &other;
         }
-        strokesMayCross |= runsAgainstDepth(loop);
+        strokesMayCross |= loop.depth && loop.runsLike(loops[loop.container]) == (loop.depth % 2 == 1);
     }
     // A stroke drawn across another one may begin inside it, and is no hole for that. Its own hole may lie in both, and
-    // is one all the same. So where loops cross, their direction tells.
+    // is one all the same. So where loops cross, their direction tells; but what lies in a hole is filled either way.
     if (strokesMayCross) {
         const Array<char> crossed = findCrossedLoops(*this, loops);
-        for (int i = 0; i < loops.count(); i++)
-            if (crossed[i] && runsAgainstDepth(loops[i]))
-                loops[i].depth = loops[i].depth % 2 ? 0 : 1;
+        for (int i = loops.count() - 1; i >= 0; i--) { // from outside to inside
+            Loop& loop = loops[bySize[i]];
+            if (!crossed[bySize[i]] || !loop.depth)
+                continue;
+            const Loop& around = loops[loop.nearest];
+            const bool isHole = around.depth % 2 == 0 && !loop.runsLike(around);
+            if (isHole != (loop.depth % 2 == 1))
+                loop.depth = isHole;
+        }
     }
 
     starts.clear();

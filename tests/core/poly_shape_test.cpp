@@ -278,6 +278,9 @@ const UnionCase unionCases[] = {
     {"rings across each other",
      {box(0, 0, 10, 10), reversed(box(2, 2, 8, 8)), box(6, 3, 12, 9), reversed(box(7, 4, 11, 8))},
      78},
+    {"bar across a ring that lies in another one and was drawn the other way round",
+     {box(0, 0, 10, 10), reversed(box(2, 2, 8, 8)), reversed(box(3, 3, 7, 7)), box(4, 4, 6, 6), box(5, 4.5, 12, 5.5)},
+     80},
     {"stroke drawn twice in part", {loopOf({{0, 0}, {5, 0}, {9, 0}, {9, 4}, {5, 4}, {0, 4}}), box(5, 0, 9, 4)}, 36},
 };
 
