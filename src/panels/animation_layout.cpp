@@ -63,5 +63,4 @@ void growBottomBand(qvFrameTree& tree, int more)
     above.setBottom(root.rail());
     root.first->place(above, qvFrameTreeNode::Scale);
     root.place(root.area, qvFrameTreeNode::Keep);
-    tree.followRails();
 }

@@ -96,6 +96,7 @@ bool qvFrameTree::reopenPanel(qvPanel& panel, qvFrameHolderWindow& holder)
         allOpen &= !std::erase_if(leaf.panelIds, [&](int other) { return other != id && !root->holdsPanel(other); });
     });
     before->removeEmptyLeaves();
+    before->followRails(*this);
     if (!moveFrames(*this, *before))
         return false;
     m_grabbed.clear();

@@ -59,7 +59,7 @@ void qvFrameTreeNode::place(const qvRect& newArea, RailRule rule)
         return;
     }
     const int from = start(direction), to = end(direction), size = to - from;
-    const int scaled = m_baseSize ? int(int64_t(m_baseSplit) * size / m_baseSize) : split;
+    const int scaled = m_baseSize ? int((int64_t(m_baseSplit) * size + m_baseSize / 2) / m_baseSize) : split;
     int rail = (rule == Stay ? oldStart : from) + split;
     if (rule == Scale)
         rail = from + scaled;
@@ -79,6 +79,17 @@ void qvFrameTreeNode::place(const qvRect& newArea, RailRule rule)
     }
     first->place(before, rule);
     second->place(behind, rule);
+}
+
+void qvFrameTreeNode::followRail(const qvFrameTreeNode& other)
+{
+    if (other.rail() == rail())
+        return;
+    const int size = end(direction) - start(direction), wanted = other.rail() - start(direction);
+    const bool fits = wanted >= first->smallest(direction) && wanted <= size - second->smallest(direction);
+    m_baseSize = fits ? size : other.end(direction) - other.start(direction);
+    m_baseSplit = fits ? wanted : other.split;
+    place(area, Scale);
 }
 
 // ---- The tree
@@ -245,7 +256,9 @@ void qvFrameTree::selectPanel(const qvPanel* panel)
 void qvFrameTree::removePanel(const qvPanel* panel)
 {
     if (qvFrame* frame = frameOf(*this, panel)) {
-        if (!whole)
+        if (whole)
+            whole->followRails(*this);
+        else
             whole = copy();
         frame->removePanelAt(frame->indexOf(panel));
         removeEmptyLeaves();

@@ -58,6 +58,9 @@ public:
     int smallest(int direction) const; // the size at which no frame is too small
 
     void place(const qvRect& newArea, RailRule rule); // with all below it
+    // The rail goes to where that of another layout is; or, where that leaves too little room, to the same part of the
+    // area. What lies below grows and shrinks with it.
+    void followRail(const qvFrameTreeNode& other);
 
     // ---- Text
     void makeSound(); // whatever was read, this is now a leaf or has two parts
@@ -80,7 +83,7 @@ public:
     int type = Current;
     std::unique_ptr<qvFrameTreeNode> root; // null in an empty tree
     // The same layout with the panels that have been closed, without frames; null when there are none, or when one
-    // has been docked since. It grows and shrinks along, and its rails follow.
+    // has been docked since. It grows and shrinks along. Its rails follow when another panel is closed or opened.
     std::unique_ptr<qvFrameTree> whole;
 
     std::unique_ptr<qvFrameTree> copy(const char* name = "", int type = Current) const; // without frames
@@ -121,7 +124,7 @@ public:
     // small; or all that meet there move as one line (`asLine`), no further than their neighbours allow.
     void grabRails(const qvPoint& p, bool asLine);
     void dragRails(qvPoint to);
-    void followRails(); // those of `whole`, after others have moved the rails here
+    void followRails(const qvFrameTree& now); // to where they are in the window, which has some of the panels here
 
     // ---- Text
     int write(CommandIO& io) override;
@@ -134,7 +137,6 @@ private:
     using Path = std::vector<qvFrameTreeNode*>; // from the root down to a node
 
     void collectRails(Path& path, const qvPoint& p, int tolerance);
-    void moveRails(qvPoint to);
 
     std::vector<Path> m_grabbed; // to the nodes whose rails are held, the lower ones first
     bool m_asLine = false;

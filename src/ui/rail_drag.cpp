@@ -82,33 +82,25 @@ static int firstPanel(const Node& node)
     return node.frame ? node.frame->panels()[0]->panelNumber() : node.panelIds[0];
 }
 
-// The rails between open frames, in a layout that has closed ones, too, go to where they are now.
-static void followRails(Node& whole, const Node& now)
+// The rails between frames that are open now
+static void followRails(Node& node, const Node& now)
 {
-    if (now.direction == Node::Leaf || whole.direction == Node::Leaf)
+    if (now.direction == Node::Leaf || node.direction == Node::Leaf)
         return;
-    const bool isFirst = whole.first->holdsPanel(firstPanel(*now.first));
-    if (isFirst == whole.first->holdsPanel(firstPanel(*now.second))) // all on one side: the other one is closed
-        return followRails(isFirst ? *whole.first : *whole.second, now);
-    whole.setRail(now.rail());
-    whole.place(whole.area, Node::Stay);
-    followRails(*whole.first, *now.first);
-    followRails(*whole.second, *now.second);
+    const bool isFirst = node.first->holdsPanel(firstPanel(*now.first));
+    if (isFirst == node.first->holdsPanel(firstPanel(*now.second))) // all on one side: the other one is closed
+        return followRails(isFirst ? *node.first : *node.second, now);
+    node.followRail(now);
+    followRails(*node.first, *now.first);
+    followRails(*node.second, *now.second);
+}
+
+void qvFrameTree::followRails(const qvFrameTree& now)
+{
+    ::followRails(*root, *now.root);
 }
 
 void qvFrameTree::dragRails(qvPoint to)
-{
-    moveRails(to);
-    followRails();
-}
-
-void qvFrameTree::followRails()
-{
-    if (whole)
-        ::followRails(*whole->root, *root);
-}
-
-void qvFrameTree::moveRails(qvPoint to)
 {
     int places[] = {0, to.x(), to.y()}; // by direction
     for (const Path& path : m_grabbed) {

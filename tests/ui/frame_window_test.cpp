@@ -180,10 +180,15 @@ TEST(FrameWindow, MovesRailsByTheBordersOfFrames)
         host.lay({{0}, {1}, {2, 3}});
         if (isClosed)
             host.window->removePanel(host.panels[1].get());
-        play("drag class:qvFrameHolderWindow 269 100 319 400");
+        play("drag class:qvFrameHolderWindow 269 100 299 400");
+        if (isClosed) {
+            host.window->removePanel(host.panels[0].get());
+            host.window->redockPanel(host.panels[0].get());
+        }
+        play("drag class:qvFrameHolderWindow 299 100 319 400");
         if (isClosed)
             host.window->redockPanel(host.panels[1].get());
-        EXPECT_EQ(widths(), "314 214 264 ");
+        EXPECT_EQ(widths(), isClosed ? "314 239 239 " : "314 214 264 "); // what was closed keeps its share
     }
     play("drag class:qvFrameHolderWindow 317 100 800 100"); // pushes the other one on
     EXPECT_EQ(widths(), "692 50 50 ");
