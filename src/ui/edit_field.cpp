@@ -207,7 +207,8 @@ void qvEditField::passToWindow(UINT message, WPARAM key, LPARAM details)
     const HWND window = topLevel()->handle();
     if (accept())
         report(0);
-    SendMessage(window, message, key, details);
+    if (GetKeyState(VK_CONTROL) < 0) // else this has led to a question: the letter alone would choose a tool
+        SendMessage(window, message, key, details);
 }
 
 bool qvEditField::handleCharacter(int& character, LPARAM details)

@@ -176,6 +176,8 @@ void VolmoProfileViewer::dragLeave(qvDragCtl&, const qvEvent&)
 
 void VolmoProfileViewer::drop(qvDragCtl& source, const qvEvent& event)
 {
+    if (m_toolbar.editor().markerKind == ProfileEditorState::NoMarker) // beside the numbers
+        return dragLeave(source, event);
     if (const int dock = std::exchange(m_lentDock, -1); dock >= 0) {
         const WindowWatch watch(*this);
         auto* preset = static_cast<VolmoStyle*>(source.dragPayload());
