@@ -153,7 +153,6 @@ constexpr AnimationTwin animationTwins[] = {
     {EasyArch, Arch},
     {EasyArchDirection, ArchDirection},
     {EasyCascade, Cascade},
-    {EasyEase, Ease},
     {CameraEase, Ease},
     {CameraEaseAmount, EaseAmount},
     {EasySpread, Spread},

@@ -52,6 +52,27 @@ static Setting<Transition> angleSetting(int id)
             [](Transition& t, double angle) { t.path.*Field = float(-angle); }};
 }
 
+// ---- The ease
+
+static double easeEnd(Transition& t)
+{
+    return 100.0 - t.sequence.endEase;
+}
+
+static void setEaseEnd(Transition& t, double end)
+{
+    t.sequence.endEase = 100 - int(std::clamp(end, -1e9, 1e9));
+}
+
+// The easy pane has no slider for the amount, and without one an ease does nothing.
+template <auto Set>
+static void easeInFull(Transition& t, double value)
+{
+    Set(t, value);
+    if (!t.sequence.easeAmount)
+        t.sequence.easeAmount = 100;
+}
+
 // ---- All of it
 
 template <auto Record, auto Field>
@@ -74,8 +95,9 @@ static std::vector<Setting<Transition>> allSettings()
         of<sequence, &Q::endGaps>(EndGaps),
         of<sequence, &Q::clumps>(ClumpSize),
         of<sequence, &Q::startEase>(Ease),
-        {Ease + nextValue, [](Transition& t) { return 100.0 - t.sequence.endEase; },
-         [](Transition& t, double end) { t.sequence.endEase = 100 - int(std::clamp(end, -1e9, 1e9)); }},
+        {Ease + nextValue, easeEnd, setEaseEnd},
+        {EasyEase, RecordField<sequence, &Q::startEase>::get, easeInFull<RecordField<sequence, &Q::startEase>::set>},
+        {EasyEase + nextValue, easeEnd, easeInFull<setEaseEnd>},
         of<sequence, &Q::easeAmount>(EaseAmount),
         {KeyframeBased, [](Transition& t) { return double(t.doAutoSmooth); },
          [](Transition& t, double on) { t.doAutoSmooth = on; }},

@@ -215,7 +215,10 @@ TEST_F(AnimationPanel, EasyAndCameraControlsSetTheSameValues)
            {click(MoveLeft), "moveDirection 0 90, moveDirectionVector -1 0 0"},
            {"double id:10224\n", "moveDirection 0 180, moveDirectionVector 0 0 -1"},
            {choose(EasyShuffle, "Mix 2"), "shuffleType 2, shuffleSeed"}});
-    check(object, 1, 2, {{choose(EasyCascadeOrder, "Random"), "launchType 10108"}});
+    check(object, 1, 2,
+          {{choose(EasyCascadeOrder, "Random"), "launchType 10108"},
+           {"drag id:10138 12 25 60 25\n", "startEase 48, easeAmount 100"}, // without an amount it would do nothing
+           {"drag id:10138 60 25 12 25\n", "startEase 0"}});
     setMode(true);
     check(camera, 1, 2,
           {{enter(CameraEase, "10"), "startEase 10"},
