@@ -157,20 +157,23 @@ static constexpr Choice pointChoices[] = {{1, "None"},
 static constexpr Choice capChoices[] = {{1, "None"}, {2, "Ball"}, {3, "Cube"}};
 static constexpr Choice clothChoices[] = {{1, "Stiff Flag"}, {2, "Loose Flag"}, {3, "Limp Flag"}, {4, "Rubbery Flag"}};
 
+// Wide enough for the longest choice. The line between the columns makes room.
+static constexpr int Lock = 148, lockWidth = 156;
+
 static constexpr ControlRow flagRows[] = {
     slide(FlagWidth, Left, 10, "Width", 1, 200, 64),
     slide(FlagHeight, Left, 48, "Height", 1, 200, 48),
     caption(Left, 90, "Meshing Direction"),
-    menu(MeshDirection, Left, 109, directionChoices),
+    menu(MeshDirection, Left, 109, directionChoices).sized(127),
     slide(HorizontalMeshes, Left, 133, "Horiz Mesh Count", 2, 50, 21),
     slide(VerticalMeshes, Left, 169, "Vert Mesh Count", 2, 50, 21),
-    line(Middle, 5, 1, 198),
+    line(Lock - 6, 5, 1, 198),
     menu(QuickSize, Right, 16, sizeChoices, "Quick Size"),
     outline(159, 10, 145, 28),
-    caption(Right, 45, "Lock Edges"),
-    menu(LockEdges, Right, 60, edgeChoices),
-    caption(Right, 84, "Lock Points"),
-    menu(LockPoints, Right, 99, pointChoices),
+    caption(Lock, 45, "Lock Edges"),
+    menu(LockEdges, Lock, 60, edgeChoices).sized(lockWidth),
+    caption(Lock, 84, "Lock Points"),
+    menu(LockPoints, Lock, 99, pointChoices).sized(lockWidth),
     caption(Right, 126, "Flag Alignment"),
     number(FlagNudge, RightNumber, 141, labelWidth, "Nudge X", 0, 1, 10),
     number(FlagNudge + 1, RightNumber, 161, labelWidth, "Nudge Y", 0, 1, 10),
