@@ -573,39 +573,15 @@ static int takeStep(SceneX* scene, bool back)
     }
 }
 
-// Of materials that are only kept because an earlier step needs them
-static bool isUnseen(SceneX& scene, const UndoLevel& step)
-{
-    const LiveMembers live(scene);
-    return std::ranges::none_of(step.entries, [&](const UndoEntry& entry) {
-        SceneMember* const material = live[entry.member];
-        return material && scene.isMemberUsed(material);
-    });
-}
-
-// Goes on to the next step while nobody can see what has changed.
-static int takeSeenStep(SceneX* scene, bool back)
-{
-    const int code = takeStep(scene, back);
-    if (code != MaterialMember)
-        return code;
-    UndoHistory& history = scene->undoHistory();
-    if (!isUnseen(*scene, history.level(back ? history.current : history.current - 1)))
-        return code;
-    const int next = takeSeenStep(scene, back);
-    const bool isLost = !history.current && !history.redoCount; // there was no memory for it
-    return next < 0 && !isLost ? code : next;
-}
-
 int undoLastStep(SceneX* scene)
 {
     stopPlayback();
-    return takeSeenStep(scene, true);
+    return takeStep(scene, true);
 }
 
 int redoNextStep(SceneX* scene)
 {
-    return takeSeenStep(scene, false);
+    return takeStep(scene, false);
 }
 
 // ---- The history

@@ -29,6 +29,25 @@ static int lastStepBefore(const VolmoStyle& preset)
     return scene.hasUndoHistory() ? scene.undoHistory().lastStep(preset.savePoint.step) : 0;
 }
 
+// Of the preset's kind; null when it is gone
+static SceneMember* memberNumbered(int number, const VolmoStyle& preset)
+{
+    const Array<SceneMember*>& members = preset.scene()->members(memberOf(preset)->memberType());
+    const auto found = std::ranges::find(members, number, &SceneMember::number);
+    return found == members.end() ? nullptr : *found;
+}
+
+// Nobody may have needed it meanwhile; but steps know it by its number. 0: a new one
+static SceneMember& bringBack(int number, const VolmoStyle& preset, SceneMember& look)
+{
+    if (SceneMember* member = memberNumbered(number, preset))
+        return *member;
+    SceneMember& member = *copyMemberToScene(preset.scene(), &look, CopyForMerge);
+    if (number)
+        member.number = number;
+    return member;
+}
+
 PresetsAcrossStep::PresetsAcrossStep()
 {
     if (const VolmoStyle* edited = editedMaterial())
@@ -37,6 +56,8 @@ PresetsAcrossStep::PresetsAcrossStep()
         const StyleList& bin = binOf(kind);
         for (int i = 0; i < bin.count(); i++) {
             VolmoStyle* preset = bin.at(i);
+            if (preset->savePoint.original && memberOf(*preset))
+                bringBack(preset->savePoint.original, *preset, *memberOf(*preset));
             const bool isNew = preset->binRow() >= 0 && preset->savePoint.step && memberOf(*preset);
             m_presets.push_back({kind, preset, preset->name(), lastStepBefore(*preset),
                                  isNew ? sceneOfMember(*memberOf(*preset), "saved") : nullptr});
@@ -77,44 +98,48 @@ SceneMember& PresetsAcrossStep::savedMember(const NamedPreset& swatch)
 }
 
 // The step has changed what was saved later: the title goes on with that, and the swatch with a copy as it was.
-void PresetsAcrossStep::part(const NamedPreset& swatch)
+void PresetsAcrossStep::part(const NamedPreset& swatch, int step)
 {
     VolmoStyle& preset = *swatch.preset;
     SceneMember *worn = memberOf(preset), &saved = savedMember(swatch);
     if (!worn || (swatch.name == worn->name() && lookOf(*worn) == lookOf(saved)))
         return;
 
-    SceneMember* copy = copyMemberToScene(worn->scene(), &saved, CopyForMerge);
-    preset.savePoint.partingStep = swatch.lastStep;
-    preset.savePoint.original = worn->ref();
+    SceneMember* copy = &bringBack(preset.savePoint.copy, preset, saved); // when they part again, as the first time
+    if (lookOf(*copy) != lookOf(saved))
+        copy = &bringBack(0, preset, saved);
+    preset.savePoint.copy = copy->number;
+    preset.savePoint.partingStep = step;
+    preset.savePoint.original = worn->number;
     exchangeMember(preset, *copy, swatch.name);
-    m_isSeen &= swatch.kind != MaterialSwatch || m_edited == worn->ref() || worn->scene()->isMemberUsed(worn);
 }
 
 // Whether the step has led back to where the two have parted
 static bool isBack(const VolmoStyle& preset, int lastStep)
 {
-    const int now = lastStepBefore(preset), parting = preset.savePoint.partingStep;
-    return preset.savePoint.original.get() &&
-           (lastStep < parting ? now >= parting : lastStep > parting && now <= parting);
+    const int parting = preset.savePoint.partingStep;
+    return memberNumbered(preset.savePoint.original, preset) &&
+           (lastStep < parting) != (lastStepBefore(preset) < parting);
 }
 
-// Unless what the title wears was saved, too, or has gone and left its name to another one.
+// Unless what the title wears was saved, too.
 void PresetsAcrossStep::rejoin(const NamedPreset& swatch)
 {
     VolmoStyle& preset = *swatch.preset;
-    auto* original = memberAs<SceneMember>(preset.savePoint.original);
+    SceneMember* original = memberNumbered(preset.savePoint.original, preset);
     std::vector<VolmoStyle*> others; // by which editor and palette know it
     for (const NamedPreset& other : m_presets)
         if (other.preset->memberRef() == original->ref())
             others.push_back(other.preset);
     if (std::ranges::any_of(others, [](const VolmoStyle* other) { return other->binRow() >= 0; }) ||
-        original->memberType() != memberOf(preset)->memberType() || lookOf(*original) != lookOf(savedMember(swatch)))
+        lookOf(*original) != lookOf(savedMember(swatch)))
         return;
 
     for (VolmoStyle* other : others)
         other->setMember(NamedRef(), nullptr);
-    preset.savePoint.original = NamedRef();
+    preset.savePoint.original = 0;
+    if (m_edited == preset.memberRef())
+        m_edited = original->ref(); // the editor goes on with the swatch
     exchangeMember(preset, *original, swatch.name);
 }
 
@@ -123,16 +148,24 @@ void PresetsAcrossStep::rejoin(const NamedPreset& swatch)
 bool PresetsAcrossStep::follow(const UndoLevel& step)
 {
     VolmoSceneManager& scenes = *getApp()->sceneManager;
-    for (const NamedPreset& swatch : m_presets)
-        if (swatch.saved && step.number <= swatch.preset->savePoint.step && !isBack(*swatch.preset, swatch.lastStep))
-            part(swatch);
+    std::vector<const NamedPreset*> back;
     for (const NamedPreset& swatch : m_presets)
         if (swatch.saved && isBack(*swatch.preset, swatch.lastStep))
-            rejoin(swatch);
+            back.push_back(&swatch);
+        else if (swatch.saved && step.number <= swatch.preset->savePoint.step)
+            part(swatch, step.number);
 
     std::unordered_set<int> changed;
     for (const UndoEntry& entry : step.entries)
         changed.insert(entry.member);
+    // Some materials are only kept because another step needs them.
+    const bool isSeen = std::ranges::any_of(scenes.currentScene->members(MaterialMember), [&](SceneMember* material) {
+        return changed.count(material->number) &&
+               (material->ref() == m_edited || material->scene()->isMemberUsed(material));
+    });
+
+    for (const NamedPreset* swatch : back)
+        rejoin(*swatch);
     for (const auto& [kind, preset, name, lastStep, saved] : m_presets) {
         const SceneMember* member = memberOf(*preset);
         if (!member || !changed.count(member->number))
@@ -150,7 +183,7 @@ bool PresetsAcrossStep::follow(const UndoLevel& step)
             getApp()->objectStyleManager->refreshSwatchesUsing(member->ref());
     }
     keepEditor();
-    return m_isSeen;
+    return isSeen;
 }
 
 // The editor goes on with its material, whatever preset that has now.

@@ -19,7 +19,8 @@ class PresetsAcrossStep // made before the step
 public:
     PresetsAcrossStep();
     ~PresetsAcrossStep();
-    // The step as it is now, or was before: both name the same members. False: nobody can see what has changed.
+    // The step as it is now, or was before: both name the same members. False: nobody can see a material that it
+    // changed.
     bool follow(const UndoLevel& step);
 
 private:
@@ -31,11 +32,10 @@ private:
         std::unique_ptr<SceneX> saved; // with the member as it was; null unless there may be older steps
     };
     static SceneMember& savedMember(const NamedPreset& swatch);
-    void part(const NamedPreset& swatch);
+    void part(const NamedPreset& swatch, int step);
     void rejoin(const NamedPreset& swatch);
     void keepEditor();
 
     std::vector<NamedPreset> m_presets;
     NamedRef m_edited; // the editor's material
-    bool m_isSeen = true;
 };

@@ -375,6 +375,52 @@ TEST_F(SwatchPanels, StayAsTheyWereSaved)
     }
 }
 
+// What the swatch parts from may be gone by then, as one that nobody wears.
+TEST_F(SwatchPanels, GetBackWhatIsRedone)
+{
+    window.frames().frameWindow->resize(1000, 900);
+    window.frames().showPanel(PalettePanel);
+    window.frames().showPanel(MaterialPanel);
+    VolmoStyle* swatch = nullptr;
+    const auto setColor = [](const char* color) {
+        play(std::string("answer color=") + color + " ok\nclick class:VolmoMaterialPanel>id:5");
+    };
+    const auto save = [&] {
+        play("choose \"text:Material Commands\" \"Save Material To Bin\"");
+        swatch = editedMaterial();
+    };
+    const auto edit = [](VolmoStyle* style) { play([=] { showMaterial(style); }, "when text:No answer No"); };
+    const std::pair<const char*, std::function<void()>> stories[] = {
+        {"never worn", [&] { setColor("0,200,200"), save(), setColor("0,0,200"), edit(nullptr); }},
+        {"worn later",
+         [&] { setColor("0,200,200"), save(), setColor("0,0,200"), setPaletteStyle(0, swatch), edit(nullptr); }},
+        {"after an edit of another one that is gone",
+         [&] {
+             VolmoStyle* worn = editedMaterial();
+             setPaletteStyle(0, worn), setColor("0,200,200"), edit(nullptr);
+             setColor("90,90,90"), edit(nullptr);
+             edit(worn), save(), setColor("0,0,200");
+         }},
+        {"saved after an undo, worn and edited",
+         [&] {
+             setColor("0,200,200"), scenes.undo(), save(), scenes.redo();
+             setPaletteStyle(0, swatch), edit(swatch), setColor("0,0,200"), edit(nullptr);
+         }},
+    };
+    for (const auto& [what, story] : stories) {
+        edit(nullptr);
+        clearUndoHistory(&window.scene());
+        story();
+        const std::string edited = savedText(*swatch);
+        const int steps = window.undoSteps();
+        for (int i = 0; i < steps; i++)
+            scenes.undo();
+        for (int i = 0; i < steps; i++)
+            scenes.redo();
+        EXPECT_TRUE(savedText(*swatch) == edited) << what;
+    }
+}
+
 // Bins and docks that lie beside one another
 TEST_F(SwatchPanels, ShowWhatHappensElsewhere)
 {
