@@ -154,20 +154,25 @@ static std::map<VolmoStyle*, std::string> takeFileNames(SwatchKind kind, const s
         return taken.count(lower(name)) ||
                (!own.count(lower(name)) && VolmoSceneManager::swatchFileExists(kind, name.c_str()));
     };
-    for (int i = 0; i < bin.count(); i++) {
-        VolmoStyle& preset = *bin.at(i);
-        if (!isPlaced(preset))
-            continue;
+    std::vector<VolmoStyle*> presets;
+    for (int i = 0; i < bin.count(); i++)
+        if (isPlaced(*bin.at(i)))
+            presets.push_back(bin.at(i));
+    // Capitals alone make no other file: a new preset gives way to the one that has it.
+    std::ranges::stable_partition(presets, [&, files = filesOf(kind)](const VolmoStyle* preset) {
+        return std::ranges::count(files, preset->name() + std::string(styleKind(kind).extension)) > 0;
+    });
+    for (VolmoStyle* preset : presets) {
         char plain[256];
-        std::snprintf(plain, sizeof plain, "%.*s", longestFileName, preset.name());
+        std::snprintf(plain, sizeof plain, "%.*s", longestFileName, preset->name());
         if (!plainFileName(plain))
             std::strcpy(plain, "_");
         std::string name = plain;
-        if (name != preset.name() || isTaken(name)) {
-            renamed[&preset] = preset.name();
-            for (int n = 1; isTaken(name) || sceneHasName(preset.scene(), name.c_str()); n++)
+        if (name != preset->name() || isTaken(name)) {
+            renamed[preset] = preset->name();
+            for (int n = 1; isTaken(name) || sceneHasName(preset->scene(), name.c_str()); n++)
                 name = numberedName(plain, n);
-            takeName(preset, name.c_str());
+            takeName(*preset, name.c_str());
         }
         taken.insert(lower(name));
     }
