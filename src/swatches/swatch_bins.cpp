@@ -322,12 +322,16 @@ static std::vector<std::string> swatchNames(SwatchKind kind)
 struct SwatchFile {
     SwatchFile(SwatchKind kind, AFile& file) : preset(newPreset(kind, &scene))
     {
-        AFileIO io(preset.get());
-        io.setInput(&file);
         std::string message;
-        while (io.hasData() && !io.readAll())
-            if (message.empty())
-                message = commandMessage;
+        try {
+            AFileIO io(preset.get());
+            io.setInput(&file);
+            while (io.hasData() && !io.readAll())
+                if (message.empty())
+                    message = commandMessage;
+        } catch (const std::bad_alloc&) { // a parent that isn't there, or an impossible value: it can't be loaded
+            preset = newPreset(kind, &scene);
+        }
         if (!message.empty() && preset->hasContent())
             getApp()->showMessage(message.c_str());
         // Pictures are looked for without a question: that comes once, for all that are loaded.
@@ -337,7 +341,7 @@ struct SwatchFile {
     }
 
     SceneX scene;
-    const std::unique_ptr<VolmoStyle> preset;
+    std::unique_ptr<VolmoStyle> preset;
 };
 
 // The swatch as its file has it, with new notes. Empty when there are none.
@@ -515,13 +519,14 @@ VolmoSceneManager::LoadedBin VolmoSceneManager::loadSwatchBin(SwatchKind kind, b
         AFile file(path);
         if (path.isEmpty() || file.openRead())
             continue;
-        m_ownSwatches[kind].insert(lower(*name));
         SwatchFile swatch(kind, file);
-        if (swatch.preset->hasContent())
-            loader.take(swatch, *name);
-        else
+        if (!swatch.preset->hasContent()) {
             getApp()->showMessage(
                 ("Unable to load " + std::string(info.word) + " swatch: " + *name + info.extension).c_str(), false);
+            continue; // a new swatch of that name leaves the file alone
+        }
+        m_ownSwatches[kind].insert(lower(*name));
+        loader.take(swatch, *name);
     }
     bin.packSlots();
     if (kind == MaterialSwatch) {
