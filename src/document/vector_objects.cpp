@@ -157,8 +157,10 @@ static void stackUp(const std::vector<ObjectX*>& shapes)
 {
     std::vector<Box2> boxes;
     std::vector<int> levels;
+    double size = 0; // of the largest
     for (ObjectX* shape : shapes) {
         const Box2 box = shape->profile()->bounds();
+        size = std::max({size, box.xmax - box.xmin, box.ymax - box.ymin});
         int level = 0;
         for (size_t i = 0; i < boxes.size(); i++)
             if (box.xmin < boxes[i].xmax && box.xmax > boxes[i].xmin && box.ymin < boxes[i].ymax &&
@@ -168,7 +170,7 @@ static void stackUp(const std::vector<ObjectX*>& shapes)
         levels.push_back(level);
     }
     const int top = *std::max_element(levels.begin(), levels.end());
-    const double step = std::min(0.05, 1.0 / (1 + top)); // also hundreds stay within a unit
+    const double step = std::min(0.01, size / 1000 / (1 + top)); // all of it is flat enough to cast no shadow on itself
     for (size_t i = 0; i < shapes.size(); i++) {
         Transform& place = shapes[i]->transform();
         place.setTranslation(place.translation() + Vec3(0, 0, levels[i] * step));

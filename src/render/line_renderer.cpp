@@ -319,7 +319,7 @@ void TileRasterizer::listDepths()
         return nearer.key - hit.key <= gap * (view.perspective ? nearer.key : 1);
     };
     const auto isInside = [&](const Way& way, const Way& solid) {
-        if (solid.end.shape < 0 || way.end.key < solid.end.key)
+        if (solid.end.shape < 0 || (way.end.key < solid.end.key && !isInPlane(way.end, solid.end)))
             return false;
         const Primitive& last = *m_shapes[size_t(solid.end.shape)].primitive;
         const RenderItem& around = m_data.items[size_t(last.item)];
