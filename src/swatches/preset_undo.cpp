@@ -4,6 +4,7 @@
 #include "document/default_scene.h"
 #include "document/member_copy.h"
 #include "document/panel_calls.h"
+#include "scene/image_map.h"
 #include "scene/material.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
@@ -81,10 +82,16 @@ static void exchangeMember(VolmoStyle& preset, SceneMember& member, const std::s
     preset.setBinCell(preset.binRow(), preset.binColumn()); // which keeps the member
 }
 
-// What can be seen of it: its materials may have other names.
+// What can be seen of it: its materials may have other names, and share their pictures or not.
 static std::string lookOf(SceneMember& member)
 {
     const std::unique_ptr<SceneX> scene = sceneOfMember(member, "look");
+    for (SceneMember* picture : scene->members(ImageMapMember))
+        if (auto& map = static_cast<ImageMap&>(*picture); map.getImagePath() && !map.getImagePath()->isMovFile()) {
+            const FilePath path = *map.getImagePath();
+            map.setImageFileName(nullptr);
+            map.holdFile(path); // the first one with that path
+        }
     int number = 0;
     for (SceneMember* material : scene->members(MaterialMember))
         if (!isStandardMember(*material))
