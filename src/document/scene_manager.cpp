@@ -67,7 +67,8 @@ void VolmoSceneManager::takeDocument(std::unique_ptr<SceneX> scene)
 }
 
 // In a damaged scene something of another kind may have the name: that gives way.
-template <class Member> static void addDefault(SceneX& scene, const char* name)
+template <class Member>
+static void addDefault(SceneX& scene, const char* name)
 {
     if (SceneMember* other = scene.findMember(name))
         other->rename(freeName(scene, name).c_str());

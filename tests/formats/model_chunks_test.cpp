@@ -144,8 +144,7 @@ TEST_F(ModelChunks, EdgesIn3ds)
         }
     EXPECT_GT(smooth, 1000);
     EXPECT_GT(sharp, 1000);
-    EXPECT_LE(wrong,
-              16); // edges that begin at a corner of the front, where they are smooth, and are sharp from there on
+    EXPECT_LE(wrong, 16); // where edges begin at a corner of the front: smooth there, and sharp from there on
 }
 
 // As other programs may order them: faces first, and texture coordinates far outside. Chunks within each other are
