@@ -7,6 +7,7 @@
 #include "document/scene_manager.h"
 #include "document/undo.h"
 #include "modeling/extruded_object.h"
+#include "modeling/outline_profiles.h"
 #include "modeling/profile_sequence.h"
 #include "panels/bevel_menus.h"
 #include "scene/primitive_object.h"
@@ -557,6 +558,26 @@ static Edit applyToFlags(void (*change)(FlagCluster&, int), int item)
     return Edit::Done;
 }
 
+static double heightOf(Object& object)
+{
+    return object.transform().translation().z;
+}
+
+// The shapes of a logo lie a hair before those that they cover. When all of them are given one height, they stay so.
+static void keepStacked(const std::vector<Object*>& objects, const std::vector<double>& heights)
+{
+    for (size_t i = 1; i < objects.size(); i++) {
+        const auto* shape = dynamic_cast<const ObjectX*>(objects[i]);
+        const double above = heights[i] - heights[0];
+        if (heightOf(*objects[i]) == heights[i] || std::abs(above) > 1 || !shape ||
+            !dynamic_cast<const ProfileI*>(shape->profile()))
+            continue;
+        Vec3 place = objects[i]->transform().translation();
+        place.z = heightOf(*objects[0]) + above;
+        objects[i]->transform().setTranslation(place);
+    }
+}
+
 static Edit applyPlacement(Controls& controls, const qvEvent& event)
 {
     Edit edit;
@@ -570,8 +591,14 @@ static Edit applyPlacement(Controls& controls, const qvEvent& event)
     case ResetScale:
         edit = resetAxes(&Placement::scale);
         break;
-    default:
-        edit = controls.apply(event, placementSettings, selected<Object>(), [] { manager().recordPlacementUndo(); });
+    default: {
+        const std::vector<Object*> objects = selected<Object>();
+        std::vector<double> heights;
+        for (Object* object : objects)
+            heights.push_back(heightOf(*object));
+        edit = controls.apply(event, placementSettings, objects, [] { manager().recordPlacementUndo(); });
+        keepStacked(objects, heights);
+    }
     }
     if (edit == Edit::Done)
         keepPlacement();

@@ -114,8 +114,13 @@ TEST_F(VectorObjects, CoverWhatIsBeforeThemOnThePage)
     ASSERT_EQ(scene.objectCount(), 4);
     const auto height = [&](int i) { return object(i).transform().translation().z; };
     EXPECT_LT(height(1), height(0)) << "a mask covers nothing";
-    EXPECT_GT(height(2), height(0));
     EXPECT_EQ(height(3), height(2)) << "side by side";
+    const double above = height(2) - height(0);
+    EXPECT_GT(above, 0);
+    panel.update(0);
+    play("click class:VolmoObjectPanel 9 154\nclick id:19\nkey ctrl+a\ntype 30\nkey Enter"); // opens the pane with Z
+    EXPECT_NEAR(height(0), 30, 0.1);
+    EXPECT_NEAR(height(2) - height(0), above, 1e-6) << "together";
 }
 
 // The menu of the set-up window goes through the panel.
