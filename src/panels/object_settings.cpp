@@ -566,14 +566,17 @@ static double heightOf(Object& object)
 // The shapes of a logo lie a hair before those that they cover. When all of them are given one height, they stay so.
 static void keepStacked(const std::vector<Object*>& objects, const std::vector<double>& heights)
 {
-    for (size_t i = 1; i < objects.size(); i++) {
+    if (std::ranges::equal(objects, heights, {}, [](Object* object) { return heightOf(*object); }))
+        return;
+    for (size_t i = 0; i < objects.size(); i++) {
         const auto* shape = dynamic_cast<const ObjectX*>(objects[i]);
-        const double above = heights[i] - heights[0];
-        if (heightOf(*objects[i]) == heights[i] || std::abs(above) > 1 || !shape ||
-            !dynamic_cast<const ProfileI*>(shape->profile()))
+        if (!shape || !dynamic_cast<const ProfileI*>(shape->profile()))
             continue;
+        size_t first = 0; // with which it lay together
+        while (std::abs(heights[i] - heights[first]) > 1)
+            first++;
         Vec3 place = objects[i]->transform().translation();
-        place.z = heightOf(*objects[0]) + above;
+        place.z = heightOf(*objects[first]) + heights[i] - heights[first];
         objects[i]->transform().setTranslation(place);
     }
 }
