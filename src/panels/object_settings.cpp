@@ -17,6 +17,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <map>
 
 static VolmoObjectManager& manager()
 {
@@ -563,20 +565,25 @@ static double heightOf(Object& object)
     return object.transform().translation().z;
 }
 
-// The shapes of a logo lie a hair before those that they cover. When all of them are given one height, they stay so.
+// A shape of a logo lies a hair before those that it covers. When all are given one height, what was before another
+// shape stays a hair before it.
 static void keepStacked(const std::vector<Object*>& objects, const std::vector<double>& heights)
 {
     if (std::ranges::equal(objects, heights, {}, [](Object* object) { return heightOf(*object); }))
         return;
+    constexpr double hair = 0.01;    // at most, as between shapes that were just opened
+    std::map<double, double> levels; // by the old heights
+    for (double height : heights)
+        levels[height] = 0;
+    for (auto below = levels.begin(), level = std::next(below); level != levels.end(); below = level++)
+        level->second = below->second + std::min(level->first - below->first, hair);
+    const double ground = heightOf(*objects[0]) - levels[heights[0]]; // the first one stands where the user wants it
     for (size_t i = 0; i < objects.size(); i++) {
         const auto* shape = dynamic_cast<const ObjectX*>(objects[i]);
         if (!shape || !dynamic_cast<const ProfileI*>(shape->profile()))
             continue;
-        size_t first = 0; // with which it lay together
-        while (std::abs(heights[i] - heights[first]) > 1)
-            first++;
         Vec3 place = objects[i]->transform().translation();
-        place.z = heightOf(*objects[first]) + heights[i] - heights[first];
+        place.z = ground + levels[heights[i]];
         objects[i]->transform().setTranslation(place);
     }
 }

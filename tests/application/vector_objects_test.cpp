@@ -121,6 +121,10 @@ TEST_F(VectorObjects, CoverWhatIsBeforeThemOnThePage)
     play("click class:VolmoObjectPanel 9 154\nclick id:19\nkey ctrl+a\ntype 30\nkey Enter"); // opens the pane with Z
     EXPECT_NEAR(height(0), 30, 0.1);
     EXPECT_NEAR(height(2) - height(0), above, 1e-6) << "together";
+    object(2).transform().setTranslation({0, 0, 50});
+    play("click id:19\nkey ctrl+a\ntype 20\nkey Enter");
+    EXPECT_GT(height(2), height(0)) << "flat again, and still to be seen";
+    EXPECT_NEAR(height(2), 20, 0.1);
 }
 
 // The menu of the set-up window goes through the panel.
