@@ -306,6 +306,13 @@ static bool castsShadowAt(int x, int y, double opacity)
     return place - std::floor(place) < opacity;
 }
 
+static bool lieIn(const Box3& inner, const Box3& outer, double margin)
+{
+    return inner.xmin >= outer.xmin - margin && inner.xmax <= outer.xmax + margin &&
+           inner.ymin >= outer.ymin - margin && inner.ymax <= outer.ymax + margin &&
+           inner.zmin >= outer.zmin - margin && inner.zmax <= outer.zmax + margin;
+}
+
 // Letters and the plate in which they lie must not darken each other. So objects whose faces lie nearly in one plane
 // count as one, and what is wholly inside a solid object doesn't count.
 void TileRasterizer::listDepths()
@@ -318,12 +325,19 @@ void TileRasterizer::listDepths()
     const auto isInPlane = [&](const Hit& hit, const Hit& nearer) {
         return nearer.key - hit.key <= gap * (view.perspective ? nearer.key : 1);
     };
+    const auto itemOf = [&](const Hit& hit) -> const RenderItem& {
+        return m_data.items[size_t(m_shapes[size_t(hit.shape)].primitive->item)];
+    };
     const auto isInside = [&](const Way& way, const Way& solid) {
-        if (solid.end.shape < 0 || (way.end.key < solid.end.key && !isInPlane(way.end, solid.end)))
+        if (solid.end.shape < 0)
+            return false;
+        const RenderItem &around = itemOf(solid.end), &inner = itemOf(way.start);
+        // Light meets a logo's line, which is a wall, only once; but also the ground in which an object stands.
+        const double margin = gap / (view.perspective ? solid.end.key : 1);
+        if (way.end.shape < 0 ? !lieIn(inner.bounds, around.bounds, margin)
+                              : way.end.key < solid.end.key && !isInPlane(way.end, solid.end))
             return false;
         const Primitive& last = *m_shapes[size_t(solid.end.shape)].primitive;
-        const RenderItem& around = m_data.items[size_t(last.item)];
-        const RenderItem& inner = m_data.items[size_t(m_shapes[size_t(way.end.shape)].primitive->item)];
         return last.back && last.line < 0 && !around.bothSides && inner.opacity <= around.opacity &&
                !isSeeThrough(*around.surface(around.mesh->polygons[last.polygon].group)->material, 1);
     };

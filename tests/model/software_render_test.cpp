@@ -32,9 +32,10 @@ TEST(ShadowMaps, HoldTheMiddleBetweenTheNearestSurfaces)
     scene.add(PrimitiveCube, {40, 40, 100}, {}, "defaultMtl");
     scene.add(PrimitivePlane, {40, 40, 0}, {100, 0, 0}, "defaultMtl"); // nothing behind it
     const int count = scene.objectCount();
-    scene.add(PrimitivePlane, {6, 40, 0}, {-15, 0, 0}, "defaultMtl");   // as a ground in which the cube stands
+    scene.add(PrimitivePlane, {20, 40, 0}, {20, 0, 0}, "defaultMtl");   // as a ground in which the cube stands
     scene.add(PrimitivePlane, {6, 40, 0}, {0, 0, 49.95}, "defaultMtl"); // nearly in the cube's front
     scene.add(PrimitiveCube, {6, 20, 40}, {10, 0, 20}, "defaultMtl");   // inside the cube
+    scene.add(PrimitivePlane, {4, 20, 0}, {-5, 0, 40}, "defaultMtl");   // as well
     scene.context.shadowMapSize = 64;
     const std::unique_ptr<ShadowMap> map = buildShadowMap(scene, scene.light, scene.context);
     ASSERT_TRUE(map);
@@ -43,7 +44,7 @@ TEST(ShadowMaps, HoldTheMiddleBetweenTheNearestSurfaces)
     EXPECT_NEAR(x1 - x0, 140, 1e-6);
     EXPECT_NEAR(y1 - y0, 40, 1e-6);
     EXPECT_NEAR(z1, 105, 1e-6); // the box and a twentieth in front of it
-    for (const auto& [column, depth] : {std::pair(2, 30.0), {5, 55.0}, {9, 55.0}, {13, 55.0}})
+    for (const auto& [column, depth] : {std::pair(16, 30.0), {5, 55.0}, {7, 55.0}, {9, 55.0}, {13, 55.0}})
         EXPECT_NEAR(map->depths()[size_t(32 * 64 + column)], depth, 1e-3) << column;
     EXPECT_EQ(map->depths()[32 * 64 + 60], 0);
 
