@@ -44,12 +44,6 @@ struct OldLetter {
     NamedRef parent;
 };
 
-bool isBlank(const TextBlock& block, bool createWhitespaces)
-{
-    return std::all_of(block.chars.begin(), block.chars.end(),
-                       [=](const TextChar& character) { return character.isSpace() && !createWhitespaces; });
-}
-
 // A character that was typed beside another one takes the look of that one's letter. Its origIndex tells the other's
 // place in one of two ways. -1: none.
 int lookSource(int origIndex)
@@ -374,7 +368,7 @@ int VolmoObjectManager::buildTextObjects(TextBlock& block, const TextBlock* oldB
     TextBuilder builder(block, oldBlock);
     if (trackRow >= 0)
         builder.trackRow = trackRow;
-    if (isBlank(block, block.createWhitespaces)) {
+    if (block.isBlank(block.createWhitespaces)) {
         builder.dropOldLetters();
         block.scene()->deleteMember(&block);
         return -1;
@@ -411,7 +405,7 @@ int VolmoObjectManager::commitText(TextBlock& block, const TextBlock& edited, co
     members.append(&block);
     members.appendArray(scene.members(AnimTrackMember));
     block.collectCharObjects(members);
-    if (before || !isBlank(edited, createWhitespaces))
+    if (before || !edited.isBlank(createWhitespaces))
         recordUndoTextEdit(members, !hasMissingFont(block)); // outlines without their font can't be made again
 
     block.copyContentFrom(edited);

@@ -66,6 +66,11 @@ bool TextBlock::looksLike(const TextBlock& other) const
     return same;
 }
 
+bool TextBlock::isBlank(bool withSpaces) const
+{
+    return std::all_of(chars.begin(), chars.end(), [=](const TextChar& c) { return c.isSpace() && !withSpaces; });
+}
+
 // ---- Parts
 
 // A line takes its look from its letters: a carriage return counts as the character behind it.

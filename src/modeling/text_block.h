@@ -33,8 +33,9 @@ public:
     bool looksLike(const TextBlock& other) const; // the same characters with the same attributes and line width
 
     int charCount() const { return chars.count(); }
-    TextAttr* attrAt(int i) const;     // of character i; null outside the text
-    TextAttr* lineAttrAt(int i) const; // a return has that of the character behind it
+    bool isBlank(bool withSpaces) const; // no letter, nor `withSpaces` a space
+    TextAttr* attrAt(int i) const;       // of character i; null outside the text
+    TextAttr* lineAttrAt(int i) const;   // a return has that of the character behind it
     TextAttr* appendAttr(const TextAttr& attr = TextAttr());
     TextChar* appendChar(const TextChar& character = TextChar());
     Quorvane::Font* appendFont(std::unique_ptr<Quorvane::Font> font); // the block owns it

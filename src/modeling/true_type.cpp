@@ -10,13 +10,6 @@
 namespace
 {
 
-// The characters of Windows-1252 codes 128 to 159, in Unicode.
-const unsigned short windowsCharacters[32] = {
-    0x20AC, 0x0081, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-    0x2039, 0x0152, 0x008D, 0x017D, 0x008F, 0x0090, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
-    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x009D, 0x017E, 0x0178,
-};
-
 // 16.16 times whole number, rounded half away from zero.
 int fixedMul(int p, int q)
 {
@@ -201,8 +194,9 @@ void TrueTypeFontParser::readCharacterMaps(const Table& cmap)
 
 int TrueTypeFontParser::glyphOfCode(int code)
 {
-    const int character = code >= 128 && code < 160 ? windowsCharacters[code - 128] : code;
-    const int macCode = code < 256 ? plat::macCodeOf(static_cast<unsigned char>(code)) : 0;
+    const auto byte = static_cast<unsigned char>(code);
+    const int character = code < 256 ? int(plat::unicodeOf(byte)) : code;
+    const int macCode = code < 256 ? plat::macCodeOf(byte) : 0;
     // What is tried in turn. Symbol fonts have their own range of Unicode.
     const struct {
         int platform, encoding, code;
@@ -276,11 +270,11 @@ void TrueTypeFontParser::readGlyph(int glyph, Outline& out, int depth)
     seek(glyf.offset, place[0]);
     const int contours = m_in->readS16();
     m_in->skip(8); // the box
+    if (contours == -1)
+        return readComposedGlyph(out, depth);
     if (contours > 0)
         readSimpleGlyph(contours, out);
-    else if (contours == -1)
-        readComposedGlyph(out, depth);
-    if (contours > 0 && unsigned(m_in->tell()) > glyf.offset + place[1]) { // damaged: it took the bytes of others
+    if (unsigned(m_in->tell()) > glyf.offset + place[1]) { // damaged: it took the bytes of others
         out.points.clear();
         out.ends.clear();
     }

@@ -343,9 +343,7 @@ bool VolmoTextDialog::accept()
 
 bool VolmoTextDialog::onQuit()
 {
-    const auto& chars = m_edit->textBlock().chars;
-    const bool isBlank = std::all_of(chars.begin(), chars.end(), [](const TextChar& c) { return c.isSpace(); });
-    if (isChanged() && !isBlank) // an emptied one may be about to get other words
+    if (isChanged() && !m_edit->textBlock().isBlank(false)) // an emptied one may be about to get other words
         takeText();
     return true;
 }
