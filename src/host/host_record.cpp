@@ -6,6 +6,7 @@
 #include "document/app.h"
 #include "document/scene_manager.h"
 #include "host/host_calls.h"
+#include "platform/folder_lock.h"
 #include "platform/own.h"
 #include "platform/paths.h"
 #include "scene/scene.h"
@@ -90,6 +91,7 @@ bool readSceneFromDescriptor(const FilterRecord& record, PluginState& state)
 // False when there is no room for it.
 static bool writeNewFile(const FilePath& folder, const void* text, int32_t length, FilePath& path)
 {
+    const plat::FolderLock lock(plat::toLinux(folder.text())); // each of several windows finds a number of its own
     int number = 1;
     do
         folder.join(path, ("Damaged Scene " + std::to_string(number++) + ".qvscene").c_str());

@@ -61,6 +61,7 @@ private:
     void lockState();
     void sizeBuffers();
     void run();
+    void keepDamagedScene();
     void storeScene();
     void showHostImage(const SelectionBox& box);
 
@@ -191,12 +192,15 @@ void FilterCall::run()
     }
     m_state->firstRun = false;
 
-    const bool mayWrite = app.mayWriteRecord;
-    app.mayWriteRecord &= isNewTitle; // if the run ends here, nothing else has been worked on
-    showHostImage(box);
-    app.mayWriteRecord = mayWrite;
     if (!m_state->hadScene)
         scenes.renderer->current.useBackgroundMedia = true; // a new title stands over its photo
+    if (const int16_t error = errorOf([&] { showHostImage(box); })) {
+        if (isNewTitle)
+            keepDamagedScene();
+        else // nothing has been worked on
+            app.mayWriteRecord = false;
+        throw HostError{error};
+    }
     scenes.renderer->current.pixelAspect = 1;
     scenes.renderer->setFrameSize(box.width(), box.height(), true);
     if (showWindow) {
@@ -207,8 +211,7 @@ void FilterCall::run()
             app.mayWriteRecord &= !m_state->hadScene && !isUntouched;
             throw HostError{UserCancelled};
         }
-        if (!app.mayWriteRecord) // the stored scene couldn't be read whole
-            errorOf([&] { app.mayWriteRecord = rescueStoredScene(m_record); });
+        keepDamagedScene();
         if (!app.mayWriteRecord)
             saveElsewhere(app);
     }
@@ -217,6 +220,14 @@ void FilterCall::run()
     renderTiles(m_record, *m_state->plug, box);
     scenes.textureCache->clearExternal(false, false);
     scenes.textureCache->purgeUnused();
+}
+
+// A stored scene that couldn't be read whole is copied before a new one may replace it.
+void FilterCall::keepDamagedScene()
+{
+    QuorvaneApp& app = *m_state->app;
+    if (!app.mayWriteRecord)
+        errorOf([&] { app.mayWriteRecord = rescueStoredScene(m_record); });
 }
 
 // Puts the scene in place of the host's, once, if it may be.

@@ -89,6 +89,9 @@ std::string ScenePlace::write(const std::string& scene, bool givesWay)
 {
     // When the user logs out, all windows over a picture store at once. Each must see what the one before has written.
     const plat::FolderLock lock(m_file.parent_path() / "."); // the present folder may be gone: it has no full path then
+    // Nobody waits for ever for a folder that another program keeps locked. This program's own file is locked by its
+    // windows alone.
+    const plat::FolderLock ownLock("/proc/self/exe");
     fs::path aside;
     if (holdsAnother()) {
         if (givesWay)

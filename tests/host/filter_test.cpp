@@ -239,6 +239,8 @@ TEST_F(Filter, AWindowStoresOnlyWhatWasWorkedOnAtASignal)
     write("nothing", std::string(8, '\0'));
     ASSERT_EQ(run("--record nothing in.ppm out.ppm"), Done);
     const std::string empty = read("kept"), type = "click \"text:Create 3D Text\"\n";
+    const std::string damaged = empty.substr(0, empty.size() / 2);
+    const fs::path copy = fs::path(getenv("QV_DOCUMENTS")) / "Quorvane/3D Volumora/Damaged Scene 1.qvscene";
     const struct {
         std::string stored, script;
         bool isWorkedOn;
@@ -247,6 +249,8 @@ TEST_F(Filter, AWindowStoresOnlyWhatWasWorkedOnAtASignal)
         {empty, type, false},
         {empty, type + "type ab\n", true},
         {empty, type + "type ab\nclick text:OK\n", true},
+        {damaged, "answer OK\n" + type, false},
+        {damaged, "answer OK\n" + type + "type ab\n", true},
     };
     write("forever", "wait 100\ninclude forever");
     for (const auto& [stored, script, isWorkedOn] : cases) {
@@ -260,7 +264,9 @@ TEST_F(Filter, AWindowStoresOnlyWhatWasWorkedOnAtASignal)
         EXPECT_TRUE(read("said").ends_with(end + (isWorkedOn ? " The scene is stored.\n" : "\n"))) << read("said");
         EXPECT_EQ(read("in.ppm.qvscene") == "theirs\n", !isWorkedOn) << script;
         EXPECT_EQ(read("in.ppm.qvscene~"), isWorkedOn ? "theirs\n" : "") << script;
-        for (const char* file : {"in.ppm.qvscene", "in.ppm.qvscene~", "reached.png"})
+        EXPECT_EQ(read("in.ppm.qvscene").find("UseBackgroundMedia 1") != std::string::npos, isWorkedOn) << script;
+        EXPECT_EQ(read(copy), isWorkedOn && stored == damaged ? damaged : "") << script;
+        for (const char* file : {"in.ppm.qvscene", "in.ppm.qvscene~", "reached.png", copy.c_str()})
             fs::remove(file);
     }
 }
