@@ -74,11 +74,13 @@ static constexpr ControlRow smoothnessRows[] = {
 
 // ---- Extruded objects. The menus of bevels are filled by the panel.
 
+static constexpr int bevelWidth = 141; // for all names but three, which are longer than the column
+
 static constexpr ControlRow bevelRows[] = {
     slide(Depth, Left, 15, "Depth", 0, 100, 20),
     slide(SpikeLimit, Left, 53, "Spike Limit", 0, 110, 0),
     caption(Left, 93, "OUTSIDE Bevels"),
-    menu(OutsideBevel, Left, 110),
+    menu(OutsideBevel, Left, 110).sized(bevelWidth),
     slide(OutsideScale, Left, 137, "Bevel Scale", -100, 200, 100),
     slide(EdgeOffset, Left, 175, "Edge Offset", -10, 10, 0).rounded(1),
     line(Middle, 5, 1, 257),
@@ -89,7 +91,7 @@ static constexpr ControlRow bevelRows[] = {
     check(HoleBevels, Right, 69, "Hole Bevels", true),
     caption(Right, 93, "HOLE Bevels"),
     twoLines(SameProfile, Right, 109, "Use Same Profile\rfor Hole Bevels"),
-    menu(HoleBevel, Right, 145),
+    menu(HoleBevel, Right, 145).sized(bevelWidth),
     twoLines(SameMaterials, Right, 165, "Use Same Materials\rfor Hole Bevels"),
     twoLines(SameScale, Right, 199, "Use Same Scale\rfor Hole Bevels"),
     slide(HoleScale, Right, 234, "Bevel Scale", -100, 200, 100),

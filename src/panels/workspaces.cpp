@@ -11,6 +11,7 @@
 #include "panels/animation_layout.h"
 #include "scene/scene.h"
 #include "ui/alerts.h"
+#include "ui/frame.h"
 #include "ui/frame_window.h"
 
 #include <algorithm>
@@ -96,6 +97,23 @@ static bool isAlike(const std::shared_ptr<qvFrameTree>& a, const std::shared_ptr
     return a && b && isAlike(a->root.get(), b->root.get());
 }
 
+// Each comes to the front where it lay, but the forces stay behind their neighbours.
+static void reopenAnimationPanels(VolmoFrameManager& frames)
+{
+    const auto open = [&](int n) {
+        if (!frames.isPanelShown(n))
+            frames.showPanel(n);
+    };
+    open(TimelinePanel);
+    open(AnimationControlPanel);
+    std::vector<const qvPanel*> inFront;
+    frames.frameWindow->tree().forEachLeaf(
+        [&](const qvFrameTreeNode& leaf) { inFront.push_back(leaf.frame->panels()[size_t(leaf.frame->selected())]); });
+    open(ForcesPanel);
+    for (const qvPanel* panel : inFront)
+        frames.frameWindow->selectPanel(panel);
+}
+
 void VolmoFrameManager::applyCurrentWorkspace()
 {
     if (!frameWindow)
@@ -117,15 +135,16 @@ void VolmoFrameManager::applyCurrentWorkspace()
     const bool lacksAnimation =
         panel(TimelinePanel) && panel(AnimationControlPanel) && !lists(TimelinePanel) && !lists(AnimationControlPanel);
     const bool wasClosed = lacksAnimation && tree->whole && tree->whole->root->holdsPanel(TimelinePanel);
-    if (!panel(TimelinePanel) && !panel(AnimationControlPanel))
+    if (!panel(TimelinePanel) && !panel(AnimationControlPanel)) {
         removeBottomBand(*tree);
-    else if (lacksAnimation && !wasClosed)
+        if (lists(TimelinePanel) && !tree->whole) // among others, and comes back there in a run that has it
+            tree->whole = tree->copy();
+    } else if (lacksAnimation && !wasClosed)
         addAnimationPanels(*tree, getApp()->sceneManager->animationWindowAdvanced());
     const bool isOwn = isAlike(m_layout.tree, m_own.tree);
     applyWorkspace(tree.get());
-    for (const int n : {TimelinePanel, AnimationControlPanel, ForcesPanel})
-        if (wasClosed && !isPanelShown(n))
-            showPanel(n);
+    if (wasClosed)
+        reopenAnimationPanels(*this);
     joinClosedPanels();
     captureCurrentTree(nullptr);
     m_opened = m_layout;

@@ -273,6 +273,16 @@ TEST(SetupWindow, ClosedPanelsComeBackToTheirPlaces)
     program.restart();
     program.open(objects + "look\nclick text:OK");
     EXPECT_EQ(program.layout, standard);
+
+    // Animation panels beside another one, through a run without them
+    program.put("Prefs", manager(leaf("Current", "Current", "Panel 2\nPanel 3\nPanel 12\nPanel 13\n")));
+    for (const auto& [panels, layout] : {std::pair("2,3,13", "2* 3 12 13"), {"", "12*"}, {"2,3,13", "2 3* 12 13"}}) {
+        setenv("QV_EXTRA_PANELS", panels, 1);
+        program.restart();
+        program.open("look\nclick text:OK");
+        EXPECT_EQ(program.layout, layout);
+    }
+    unsetenv("QV_EXTRA_PANELS");
 }
 
 TEST(SetupWindow, PanelsAreClosedAndOpenedInAnyOrder)
