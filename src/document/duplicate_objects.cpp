@@ -9,6 +9,7 @@
 #include "document/scene_manager.h"
 #include "document/text_fonts.h"
 #include "document/undo.h"
+#include "document/vector_objects.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "scene/scene.h"
@@ -112,7 +113,8 @@ void VolmoObjectManager::duplicateSelection(const Vec3* offset)
         sources.append(object);
     if (!sources.count())
         return;
-    const Vec3 move = offset ? *offset : getApp()->prefs->duplicationOffset;
+    const Vec3 lift(0, 0, liftBefore(currentScene()->members(ObjectMember), sources));
+    const Vec3 move = (offset ? *offset : getApp()->prefs->duplicationOffset) + lift;
     const Array<Copy> copies = copyObjects(sources);
     for (const Copy& copy : copies) {
         Transform& place = copy.object->transform();

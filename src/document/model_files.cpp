@@ -10,6 +10,7 @@
 #include "document/scene_manager.h"
 #include "document/ui_strings.h"
 #include "document/undo.h"
+#include "document/vector_objects.h"
 #include "formats/model_formats.h"
 #include "scene/compound_object.h"
 #include "scene/primitive_object.h"
@@ -110,6 +111,12 @@ void takeNewObjects(const NewObjects& made)
     if (made.scale != 1)
         for (DAGNode* node : nodes)
             scaleInWorld(*node, made.scale);
+    Array<SceneMember*> present;
+    for (int i = 0; i < made.firstObject; i++)
+        present.append(scene.objectAt(i));
+    if (const double lift = liftBefore(present, made.objects))
+        for (DAGNode* node : nodes)
+            node->transform().setTranslation(node->transform().translation() + Vec3(0, 0, lift));
     app.trackManager->addTracksForNewObjects(made.firstObject, isShiftDown());
     if (made.recordUndo)
         recordUndoCreated(made.objects);

@@ -12,6 +12,7 @@
 #include "document/scene_manager.h"
 #include "document/ui_strings.h"
 #include "document/undo.h"
+#include "document/vector_objects.h"
 #include "modeling/extruded_object.h"
 #include "modeling/outline_profiles.h"
 #include "scene/scene.h"
@@ -92,6 +93,8 @@ void VolmoObjectManager::centerSelection(bool flat)
         nodes.append(object);
     recordUndoChange(withTracks(*currentScene(), asMembers(objects)), true);
     centreMembersAtOrigin(nodes, flat);
+    for (Object* object : objects)
+        settleInLogo(*object);
 }
 
 // The parts of a vector that an edit changes

@@ -1,6 +1,7 @@
 // Logos: extruded objects made of the paths of Illustrator files.
 #include "document/vector_objects.h"
 
+#include "anim/placement.h"
 #include "core/feedback.h"
 #include "document/model_files.h"
 #include "document/object_manager.h"
@@ -16,6 +17,7 @@
 #include "ui/alerts.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 using Records = std::vector<AIParser::ProfileRecord>;
@@ -152,8 +154,9 @@ static void showLayersInTurn(ObjectX& object, const Records& records)
 }
 
 // On the page a shape covers those before it. Were their faces in one plane, it would be left to chance which one is
-// seen, also once the user has coloured them. Shapes side by side stay in one plane.
-static void stackUp(const std::vector<ObjectX*>& shapes)
+// seen, also once the user has coloured them. Shapes side by side stay in one plane, but for layers: they may overlap
+// when their file is read again.
+static void stackUp(const std::vector<ObjectX*>& shapes, bool areLayers)
 {
     std::vector<Box2> boxes;
     std::vector<int> levels;
@@ -163,8 +166,8 @@ static void stackUp(const std::vector<ObjectX*>& shapes)
         size = std::max({size, box.xmax - box.xmin, box.ymax - box.ymin});
         int level = 0;
         for (size_t i = 0; i < boxes.size(); i++)
-            if (box.xmin < boxes[i].xmax && box.xmax > boxes[i].xmin && box.ymin < boxes[i].ymax &&
-                box.ymax > boxes[i].ymin)
+            if (areLayers || (box.xmin < boxes[i].xmax && box.xmax > boxes[i].xmin && box.ymin < boxes[i].ymax &&
+                              box.ymax > boxes[i].ymin))
                 level = std::max(level, levels[i] + 1);
         boxes.push_back(box);
         levels.push_back(level);
@@ -175,6 +178,40 @@ static void stackUp(const std::vector<ObjectX*>& shapes)
         Transform& place = shapes[i]->transform();
         place.setTranslation(place.translation() + Vec3(0, 0, levels[i] * step));
     }
+}
+
+bool isLogoShape(const SceneMember& object)
+{
+    const auto* shape = dynamic_cast<const ObjectX*>(&object);
+    return shape && dynamic_cast<const ProfileI*>(shape->profile());
+}
+
+double liftBefore(const Array<SceneMember*>& others, const Array<SceneMember*>& shapes)
+{
+    constexpr double hair = 0.01, flat = 1;
+    const auto heightOf = [](SceneMember* shape) { return static_cast<Object*>(shape)->transform().translation().z; };
+    double ground = HUGE_VAL, lift = 0;
+    for (SceneMember* shape : shapes)
+        if (isLogoShape(*shape))
+            ground = std::min(ground, heightOf(shape));
+    for (SceneMember* other : others)
+        if (const double height = isLogoShape(*other) ? heightOf(other) - ground : -1; height >= 0 && height < flat)
+            lift = std::max(lift, height + hair);
+    return lift;
+}
+
+void settleInLogo(Object& object)
+{
+    constexpr double unseen = 0.1;
+    if (!isLogoShape(object))
+        return;
+    const Placement first = VolmoObjectManager::firstPlacement(object);
+    Vec3 place = object.transform().translation();
+    if (std::abs(place.z - first.translation.z) > unseen ||
+        length(object.transform().rotation() - first.rotation) > 1e-3)
+        return;
+    place.z = first.translation.z;
+    object.transform().setTranslation(place);
 }
 
 int VolmoObjectManager::importIllustrator(const char* path, const qvFileSpec::IllustratorOptions& options,
@@ -217,7 +254,7 @@ int VolmoObjectManager::importIllustrator(const char* path, const qvFileSpec::Il
         attentionBox(noPathsMessage);
         return -1;
     }
-    stackUp(stack);
+    stackUp(stack, options.asLayers);
     takeNewObjects(made);
     if (options.asLayerCycle) { // from now on: it was centred by a layer that isn't empty
         showLayersInTurn(static_cast<ObjectX&>(*made.objects[0]), records);

@@ -1,10 +1,21 @@
-// Takes outlines from their Illustrator files again.
+// Logos: their place among each other, and their outlines, which are taken from Illustrator files again.
 #pragma once
+
+#include "core/array.h"
 
 #include <functional>
 
+class Object;
 class ObjectX;
 class ProfileM;
+class SceneMember;
+
+bool isLogoShape(const SceneMember& object);
+// How far these shapes must come forward to lie a hair before all others in their plane. Else the others are seen
+// through them here and there.
+double liftBefore(const Array<SceneMember*>& others, const Array<SceneMember*>& shapes);
+// A shape that was put back to its first height, as the user sees it, lies before and behind the same others again.
+void settleInLogo(Object& object);
 
 using RecordUndo = std::function<void()>; // called just before a change
 

@@ -6,8 +6,8 @@
 #include "document/object_manager.h"
 #include "document/scene_manager.h"
 #include "document/undo.h"
+#include "document/vector_objects.h"
 #include "modeling/extruded_object.h"
-#include "modeling/outline_profiles.h"
 #include "modeling/profile_sequence.h"
 #include "panels/bevel_menus.h"
 #include "scene/primitive_object.h"
@@ -565,31 +565,97 @@ static double heightOf(Object& object)
     return object.transform().translation().z;
 }
 
-// A shape of a logo lies a hair before those that it covers. When all are given one height, what was before another
-// shape stays a hair before it.
-static void keepStacked(const std::vector<Object*>& objects, const std::vector<double>& heights)
+// A shape of a logo lies a hair before those that it covers. When it is given one height with others, what was before
+// it or behind it stays so by a hair.
+static void keepStacked(const std::vector<Object*>& objects, const std::vector<Transform>& before)
 {
-    if (std::ranges::equal(objects, heights, {}, [](Object* object) { return heightOf(*object); }))
+    const auto isShape = [](const Object* object) { return isLogoShape(*object); };
+    std::vector<double> heights;
+    for (const Transform& place : before)
+        heights.push_back(place.translation().z);
+    if (std::ranges::none_of(objects, isShape) ||
+        std::ranges::equal(objects, heights, {}, [](Object* object) { return heightOf(*object); }))
         return;
-    constexpr double hair = 0.01;    // at most, as between shapes that were just opened
-    std::map<double, double> levels; // by the old heights
-    for (double height : heights)
-        levels[height] = 0;
-    for (auto below = levels.begin(), level = std::next(below); level != levels.end(); below = level++)
-        level->second = below->second + std::min(level->first - below->first, hair);
-    const double ground = heightOf(*objects[0]) - levels[heights[0]]; // the first one stands where the user wants it
+    constexpr double hair = 0.01; // at most, as between shapes that were just opened
+    struct Level {
+        bool hasShape = false;
+        double height = 0; // above the lowest one
+    };
+    std::map<double, Level> levels; // by the old heights
+    for (size_t i = 0; i < objects.size(); i++)
+        levels[heights[i]].hasShape |= isShape(objects[i]);
+    for (auto below = levels.begin(), level = std::next(below); level != levels.end(); below = level++) {
+        const bool isApart = below->second.hasShape || level->second.hasShape;
+        level->second.height = below->second.height + (isApart ? std::min(level->first - below->first, hair) : 0);
+    }
+    settleInLogo(*objects[0]);
+    const double ground = heightOf(*objects[0]) - levels[heights[0]].height; // the first one stands as the user wants
     for (size_t i = 0; i < objects.size(); i++) {
-        const auto* shape = dynamic_cast<const ObjectX*>(objects[i]);
-        if (!shape || !dynamic_cast<const ProfileI*>(shape->profile()))
-            continue;
         Vec3 place = objects[i]->transform().translation();
-        place.z = ground + levels[heights[i]];
+        place.z = ground + levels[heights[i]].height;
         objects[i]->transform().setTranslation(place);
+    }
+}
+
+static constexpr double unlike = 1e-3; // of places, angles and sizes
+
+static bool isTurnedOrSized(const Transform& place)
+{
+    return length(place.rotation()) > unlike || length(place.scale() - Vec3(1, 1, 1)) > unlike;
+}
+
+// What was turned or sized as a whole stays whole: the others follow the first one. With its very values they would
+// come apart, as each has a pivot of its own. So would shapes of a logo that lie on one another.
+static void keepWhole(const std::vector<Object*>& objects, const std::vector<Transform>& before)
+{
+    struct Body { // its parts have one matrix, but for the hairs between shapes of a logo
+        size_t first;
+        std::vector<size_t> others;
+        bool isStacked = false;
+    };
+    constexpr double flat = 0.5;
+    std::vector<Body> bodies;
+    const auto wayBetween = [&](size_t from, size_t to) {
+        return before[to].matrix().translation() - before[from].matrix().translation();
+    };
+    for (size_t i = 0; i < objects.size(); i++) {
+        const bool isShape = isLogoShape(*objects[i]);
+        const auto body = std::ranges::find_if(bodies, [&](const Body& each) {
+            const Transform &place = before[i], &first = before[each.first];
+            return isShape == isLogoShape(*objects[each.first]) &&
+                   length(place.rotation() - first.rotation()) < unlike &&
+                   length(place.scale() - first.scale()) < unlike &&
+                   length(wayBetween(each.first, i)) < (isShape ? flat : unlike);
+        });
+        if (body == bodies.end()) {
+            bodies.push_back({i, {}});
+        } else {
+            body->others.push_back(i);
+            body->isStacked |= length(wayBetween(body->first, i)) > unlike;
+        }
+    }
+    for (const Body& body : bodies) {
+        const Transform &old = before[body.first], &first = objects[body.first]->transform();
+        if (!isTurnedOrSized(old) && !(body.isStacked && isTurnedOrSized(first)))
+            continue;
+        Matrix4 turn;
+        invertMatrix(turn, old.rotationMatrix());
+        turn = turn * first.rotationMatrix();
+        for (size_t i : body.others) {
+            Placement place(first);
+            place.setPivot(before[i].origin());
+            place.translation += wayBetween(body.first, i) * turn;
+            objects[i]->transform() = place.transform();
+        }
     }
 }
 
 static Edit applyPlacement(Controls& controls, const qvEvent& event)
 {
+    const std::vector<Object*> objects = selected<Object>();
+    std::vector<Transform> before;
+    for (Object* object : objects)
+        before.push_back(object->transform());
     Edit edit;
     switch (event.controlId) {
     case ResetPosition:
@@ -601,15 +667,12 @@ static Edit applyPlacement(Controls& controls, const qvEvent& event)
     case ResetScale:
         edit = resetAxes(&Placement::scale);
         break;
-    default: {
-        const std::vector<Object*> objects = selected<Object>();
-        std::vector<double> heights;
-        for (Object* object : objects)
-            heights.push_back(heightOf(*object));
+    default:
         edit = controls.apply(event, placementSettings, objects, [] { manager().recordPlacementUndo(); });
-        keepStacked(objects, heights);
+        keepStacked(objects, before);
     }
-    }
+    if (edit != Edit::None)
+        keepWhole(objects, before);
     if (edit == Edit::Done)
         keepPlacement();
     return edit;

@@ -132,6 +132,32 @@ TEST(ObjectPanel, FieldsTakeOnlyWhatMakesSense)
     EXPECT_EQ(outline->hardShadingAngle, -1);
 }
 
+// Its letters have a place of their own each, as they were turned about one point.
+TEST(ObjectPanel, ATurnedTitleStaysWholeWhereverItIsSent)
+{
+    ObjectEditor editor;
+    TextBlock& text = *typeText("abc", textAttr("", 90), true);
+    editor.app->trackManager->addTracksForOrphanObjects();
+    editor.app->objectManager->selectTextBlockObjects(text.name(), false);
+    Array<SceneMember*> letters;
+    text.collectCharObjects(letters);
+    const auto matrix = [&](int i) { return static_cast<Object*>(letters[i])->transform().matrix(); };
+    Transform turned;
+    turned.setRotation({0, 60, 0});
+    for (SceneMember* letter : letters)
+        static_cast<Object*>(letter)->transform().setMatrix(turned.matrix());
+    editor.show();
+    const auto expectWhole = [&](const char* edit) {
+        play(edit);
+        for (int i : {1, 2})
+            EXPECT_LT(length(matrix(i).translation() - matrix(0).translation()), 0.01) << edit << i;
+    };
+    expectWhole("click id:19\ntype \"70\"\nkey Enter");
+    EXPECT_GT(length(matrix(0).translation()), 1);
+    expectWhole("click id:25\ntype \"200\"\nkey Enter");
+    expectWhole("click id:22\ntype \"0\"\nkey Enter");
+}
+
 // Three letters at a pose keep a typed position while the scene's time goes on; between two poses they can't be moved.
 TEST(ObjectPanel, TypedPositionsStayInThePoses)
 {

@@ -1,4 +1,5 @@
 // Logos from Illustrator files, from the dialog to undo.
+#include "../tools/typed_text.h"
 #include "application.h"
 #include "core/file.h"
 #include "core/folders.h"
@@ -125,6 +126,52 @@ TEST_F(VectorObjects, CoverWhatIsBeforeThemOnThePage)
     play("click id:19\nkey ctrl+a\ntype 20\nkey Enter");
     EXPECT_GT(height(2), height(0)) << "flat again, and still to be seen";
     EXPECT_NEAR(height(2), 20, 0.1);
+
+    typeText("A", textAttr("Liberation Sans", 20), true);
+    ASSERT_EQ(scene.objectCount(), 5);
+    object(4).transform().setTranslation({0, 0, 50});
+    scene.select(&object(0));
+    for (int i = 1; i < 5; i++)
+        scene.toggleSelect(&object(i));
+    play("click id:19\nkey ctrl+a\ntype 10\nkey Enter");
+    EXPECT_GT(height(4), height(2)) << "a title that stood before it";
+    EXPECT_NEAR(height(4), 10, 0.1);
+}
+
+// What is done to one shape, or to a copy, brings it into no other one's plane.
+TEST_F(VectorObjects, KeepTheirOrder)
+{
+    const std::string plate = "110 110 m\n190 110 l\n190 190 l\nf\n", letter = "150 120 m\n180 120 l\n180 150 l\nf\n";
+    write("badge.ai", layer("Red", square + plate + letter));
+    ASSERT_EQ(manager.importIllustrator(test.path("badge.ai").c_str(), {}, false), 0);
+    ASSERT_EQ(scene.objectCount(), 3);
+    const auto height = [&](int i) { return object(i).transform().translation().z; };
+    const double first = height(2);
+    EXPECT_GT(first, height(1));
+    scene.select(&object(2));
+    panel.update(0);
+    play("click class:VolmoObjectPanel 9 154\nclick id:19\nkey ctrl+a\ntype 30\nkey Enter");
+    EXPECT_NEAR(height(2), 30, 1e-6);
+    play("click id:19\nkey ctrl+a\ntype 0\nkey Enter");
+    EXPECT_EQ(height(2), first) << "put back";
+    manager.centerSelection(false);
+    EXPECT_EQ(height(2), first) << "centred";
+    for (int i : {0, 1})
+        scene.toggleSelect(&object(i));
+    manager.duplicateSelection(nullptr);
+    ASSERT_EQ(scene.objectCount(), 6);
+    for (int i : {3, 4, 5})
+        EXPECT_GT(height(i), first) << "before the whole original";
+    const double highest = height(5);
+    ASSERT_EQ(manager.importIllustrator(test.path("badge.ai").c_str(), {}, false), 0);
+    for (int i : {6, 7, 8})
+        EXPECT_GT(height(i), highest) << "before what was there";
+
+    panel.update(0);
+    play("click id:22\nkey ctrl+a\ntype 40\nkey Enter");
+    const auto place = [&](int i) { return object(i).transform().matrix().translation(); };
+    EXPECT_NE(object(8).transform().rotation().y, 0);
+    EXPECT_LT(length(place(8) - place(6)), 0.1) << "turned as a whole";
 }
 
 // The menu of the set-up window goes through the panel.
@@ -183,6 +230,8 @@ TEST_F(VectorObjects, LayersReloadedAndReplacedInPlace)
         ASSERT_EQ(manager.importIllustrator(file.c_str(), {.asLayers = true, .moveToCenter = false}, centred), 0);
         ASSERT_EQ(scene.objectCount(), 2);
         EXPECT_EQ(place(), centred ? "-600..-500 -50..50" : "100..200 100..200");
+        EXPECT_GT(object(1).transform().translation().z, object().transform().translation().z)
+            << "they may overlap soon";
 
         // The layer has grown to the left.
         write("logo.ai",
