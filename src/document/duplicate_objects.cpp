@@ -93,7 +93,7 @@ static Array<Copy> copyObjects(const Array<SceneMember*>& objects)
 }
 
 // The poses of its track put the copy where they did.
-static void takeHome(Object& copy, Object& source)
+static void takeHome(Object& copy, Object& source, const Vec3& lift)
 {
     AnimTrack* track = getApp()->trackManager->trackOfObject(&copy);
     AnimTrack::Home* home = track ? track->home(copy.ref()) : nullptr;
@@ -101,6 +101,7 @@ static void takeHome(Object& copy, Object& source)
         return;
     std::vector<Placement> placements = track->placements(*home);
     placements[0] = VolmoObjectManager::firstPlacement(source);
+    placements[0].translation += lift;
     track->setPlacements(*home, placements);
 }
 
@@ -125,7 +126,7 @@ void VolmoObjectManager::duplicateSelection(const Vec3* offset)
     VolmoTrackManager& tracks = *getApp()->trackManager;
     tracks.addTrack("Object Track", made, AnimTrack::ObjectTrack);
     for (const Copy& copy : copies)
-        takeHome(*copy.object, *copy.source);
+        takeHome(*copy.object, *copy.source, lift);
     clearSelection();
     for (SceneMember* object : made)
         currentScene()->addToSelection(object, true);

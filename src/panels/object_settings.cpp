@@ -588,7 +588,8 @@ static void keepStacked(const std::vector<Object*>& objects, const std::vector<T
         const bool isApart = below->second.hasShape || level->second.hasShape;
         level->second.height = below->second.height + (isApart ? std::min(level->first - below->first, hair) : 0);
     }
-    settleInLogo(*objects[0]);
+    if (heightOf(*objects[0]) == 0)
+        settleInLogo(*objects[0]);
     const double ground = heightOf(*objects[0]) - levels[heights[0]].height; // the first one stands as the user wants
     for (size_t i = 0; i < objects.size(); i++) {
         Vec3 place = objects[i]->transform().translation();
@@ -611,9 +612,9 @@ static void keepWhole(const std::vector<Object*>& objects, const std::vector<Tra
     struct Body { // its parts have one matrix, but for the hairs between shapes of a logo
         size_t first;
         std::vector<size_t> others;
-        bool isStacked = false;
+        bool isSpread = false; // else each was turned about its own pivot, if at all
     };
-    constexpr double flat = 0.5;
+    constexpr double flat = 2; // opened drawings of 2,000 units are less high
     std::vector<Body> bodies;
     const auto wayBetween = [&](size_t from, size_t to) {
         return before[to].matrix().translation() - before[from].matrix().translation();
@@ -631,12 +632,12 @@ static void keepWhole(const std::vector<Object*>& objects, const std::vector<Tra
             bodies.push_back({i, {}});
         } else {
             body->others.push_back(i);
-            body->isStacked |= length(wayBetween(body->first, i)) > unlike;
+            body->isSpread |= length(before[i].translation() - before[body->first].translation()) > unlike;
         }
     }
     for (const Body& body : bodies) {
         const Transform &old = before[body.first], &first = objects[body.first]->transform();
-        if (!isTurnedOrSized(old) && !(body.isStacked && isTurnedOrSized(first)))
+        if (!body.isSpread || !(isTurnedOrSized(old) || isTurnedOrSized(first)))
             continue;
         Matrix4 turn;
         invertMatrix(turn, old.rotationMatrix());

@@ -158,6 +158,22 @@ TEST(ObjectPanel, ATurnedTitleStaysWholeWhereverItIsSent)
     expectWhole("click id:22\ntype \"0\"\nkey Enter");
 }
 
+// Also when they have one matrix at times, as after a whole turn
+TEST(ObjectPanel, LettersThatAreTurnedAloneStayInTheirPlaces)
+{
+    ObjectEditor editor;
+    TextBlock& text = *typeText("abc", textAttr("", 90), true);
+    editor.app->objectManager->selectTextBlockObjects(text.name(), false);
+    editor.show();
+    Array<SceneMember*> letters;
+    text.collectCharObjects(letters);
+    const Vec3 place = static_cast<Object*>(letters[2])->transform().translation();
+    for (const char* edit : {"click id:27\ntype \"200\"", "click id:22\ntype \"360\"", "click id:22\ntype \"400\""}) {
+        play(std::string(edit) + "\nkey Enter");
+        EXPECT_EQ(static_cast<Object*>(letters[2])->transform().translation(), place) << edit;
+    }
+}
+
 // Three letters at a pose keep a typed position while the scene's time goes on; between two poses they can't be moved.
 TEST(ObjectPanel, TypedPositionsStayInThePoses)
 {

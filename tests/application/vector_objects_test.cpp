@@ -154,12 +154,15 @@ TEST_F(VectorObjects, KeepTheirOrder)
     EXPECT_NEAR(height(2), 30, 1e-6);
     play("click id:19\nkey ctrl+a\ntype 0\nkey Enter");
     EXPECT_EQ(height(2), first) << "put back";
+    play("click id:19\nkey ctrl+a\ntype 0.05\nkey Enter");
+    EXPECT_EQ(height(2), 0.05) << "before the others, as the user wants";
     manager.centerSelection(false);
     EXPECT_EQ(height(2), first) << "centred";
     for (int i : {0, 1})
         scene.toggleSelect(&object(i));
     manager.duplicateSelection(nullptr);
     ASSERT_EQ(scene.objectCount(), 6);
+    manager.centerSelection(false);
     for (int i : {3, 4, 5})
         EXPECT_GT(height(i), first) << "before the whole original";
     const double highest = height(5);
