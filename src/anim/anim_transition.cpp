@@ -157,6 +157,9 @@ void AnimTransition::update()
             m_firstOfUnit.append(i);
     for (int end = 0; end < EndCount; end++)
         m_unitPlaces[end] = m_units.places(m_ends[end]);
+    m_turnsAsOne.clear();
+    for (int i = 0; i < m_units.count; i++)
+        m_turnsAsOne.append(turnsAsOne(i));
     path.renewStyleSeeds(false, false, m_units.count);
     computeSlots();
 }
@@ -402,9 +405,72 @@ Array<AnimState> AnimTransition::computeStates(double frame)
         p.translation += offsets[i];
         states[e].opacity = vis.opacity(progress[i].time);
     }
+    carryGroups(states, progress);
     act(action, actionProgress, m_units, states);
     faceAhead(states, progress, actionProgress.shares);
     return states;
+}
+
+// ---- Hard groups
+
+static Matrix4 turnOf(const AnimState& state)
+{
+    return state.placement.transform().rotationMatrix();
+}
+
+static Matrix4 turnBack(const AnimState& state)
+{
+    Matrix4 out;
+    transposeMatrix(out, turnOf(state));
+    return out;
+}
+
+Vec3 AnimTransition::wayFromMiddle(End end, int element) const
+{
+    return m_ends[end][element].placement.place() - m_unitPlaces[end][m_units.unitOf[element]];
+}
+
+// Whether a unit has several members that turn about its middle from pose to pose, and not each in its place.
+bool AnimTransition::turnsAsOne(int unit) const
+{
+    const int first = m_firstOfUnit[unit];
+    const Matrix4 backFrom = turnBack(m_ends[From][first]), backTo = turnBack(m_ends[To][first]);
+    const auto turn = [&](int e) { return m_ends[To][e].placement.rotation - m_ends[From][e].placement.rotation; };
+    double shift = 0, shiftSeenByFirst = 0; // of members within the unit
+    int members = 0;
+    for (int e = first; e < elements.count(); e++) {
+        if (m_units.unitOf[e] != unit)
+            continue;
+        members++;
+        const Vec3 from = wayFromMiddle(From, e), to = wayFromMiddle(To, e), ownTurn = turn(e) - turn(first);
+        shift += ::length(to - from);
+        shiftSeenByFirst += ::length(to * backTo - from * backFrom);
+        if (rotationDistanceSquared(turnOf(m_ends[From][e]) * backFrom, turnOf(m_ends[To][e]) * backTo) > 1e-8 ||
+            std::max({std::abs(ownTurn.x), std::abs(ownTurn.y), std::abs(ownTurn.z)}) > 270) // a round of its own
+            return false;
+    }
+    return members > 1 && shiftSeenByFirst < shift + 1e-6;
+}
+
+// On straight ways of their own the members would come apart.
+void AnimTransition::carryGroups(Array<AnimState>& states, const Array<Progress>& progress) const
+{
+    const Array<Vec3> places = m_units.places(states);
+    for (int i = 0; i < m_units.count; i++) {
+        const int first = m_firstOfUnit[i];
+        if (!m_turnsAsOne[i])
+            continue;
+        const Matrix4 turn = turnOf(states[first]), turnFrom = turnBack(m_ends[From][first]) * turn,
+                      turnTo = turnBack(m_ends[To][first]) * turn;
+        for (int e = first; e < states.count(); e++) {
+            if (m_units.unitOf[e] != i)
+                continue;
+            const Vec3 from = wayFromMiddle(From, e) * turnFrom, to = wayFromMiddle(To, e) * turnTo;
+            Placement& p = states[e].placement;
+            p.moveTo(places[i] + from + (to - from) * progress[i].way);
+            p.rotation = nearestEuler(turnOf(m_ends[From][e]) * turnFrom, p.rotation);
+        }
+    }
 }
 
 // ---- Facing a direction

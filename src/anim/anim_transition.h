@@ -73,6 +73,9 @@ private:
     double placeOnPath(double way) const;
     Vec3 archOffset(int unit, double way) const;
     Vec3 unitPlace(int unit, double way) const;
+    Vec3 wayFromMiddle(End end, int element) const; // of its unit
+    bool turnsAsOne(int unit) const;
+    void carryGroups(Array<AnimState>& states, const Array<Progress>& progress) const;
     void faceAhead(Array<AnimState>& states, const Array<Progress>& progress, const Array<double>& shares) const;
 
     AnimPose* m_poses[EndCount] = {};             // null: none
@@ -80,6 +83,7 @@ private:
     Array<AnimState> m_ends[EndCount];            // of the own elements in those poses
     AnimUnits m_units, m_slotUnits;
     Array<int> m_firstOfUnit; // its first element
+    Array<bool> m_turnsAsOne; // of each unit
     Array<Vec3> m_unitPlaces[EndCount];
     Array<Slot> m_slots;
 };

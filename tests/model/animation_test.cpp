@@ -884,6 +884,38 @@ TEST(Animation, GroupsGoTogether)
     EXPECT_EQ(scene.objectAt(1)->parent(), static_cast<DAGNode*>(scene.root()));
 }
 
+TEST(Animation, AHardGroupStaysWholeBetweenThePoses)
+{
+    Row row;
+    AnimPose& start = row.pose(0, 9);
+    row.at(1).setRotation({90, 20, 0});
+    row.at(2).setTranslation({100, 30, 0.01});
+    start.captureCurrentPositions();
+    AnimPose& end = row.pose(20, 29);
+    AnimTrackSegment& way = row.transition(10, 19);
+    end.settings.globalCenterRotation = {40, 170, 0};
+    end.settings.globalScale = {50, 50, 50};
+    way.groupObjects(&row.scene, "Logo", row.objects, true);
+    const auto towardsFirst = [&](int i) {
+        Matrix4 back;
+        invertMatrix(back, row.matrix(0));
+        return row.matrix(i) * back;
+    };
+    row.track.evaluateAt(0);
+    const Matrix4 second = towardsFirst(1), third = towardsFirst(2);
+    for (int frame = 10; frame <= 20; frame++) {
+        row.track.evaluateAt(frame);
+        EXPECT_LT(distance(towardsFirst(1), second) + distance(towardsFirst(2), third), 1e-4) << frame;
+    }
+
+    // Turned each in its place, they keep their places.
+    end.settings = {};
+    end.settings.localCenterRotation = {0, 180, 0};
+    end.modified = true;
+    row.track.evaluateAt(14);
+    expectNear(row.at(2).translation(), {100, 30, 0.01}, 1e-4);
+}
+
 TEST(Animation, AnObjectLeavesTheGroupsOfItsOldTrack)
 {
     Row row;
