@@ -7,6 +7,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <vector>
 
 namespace
 {
@@ -16,13 +18,13 @@ struct Station {
     double distance; // from the outline, positive outward
     double y;        // from the front (0) to the back (1)
     double param;
+    Vec2 slope;         // a unit vector, or nearly: distance and way to the back, in depths
     bool waits = false; // see stationAt
 };
 
 // A bevel curve, measured for one side of an object.
 struct Bevel {
     Array<Station> stations;
-    Array<Vec2> slopes; // unit vectors: distance and way to the back, in depths
     Array<int> materials;
     Array<double> outward, inward; // the distances at which it turns, ascending from 0
 };
@@ -72,7 +74,7 @@ Bevel measureBevel(const BevelCurve& curve, double depth, double xScale, double 
         const Vec2& p = curve.points[i];
         const double scale = p.x * xScale < 0 ? xScale * inwardScale : xScale;
         points.append({p.x * scale, p.y});
-        bevel.stations.append({p.x * scale * depth, p.y, curve.params[i]});
+        bevel.stations.append({p.x * scale * depth, p.y, curve.params[i], {}});
     }
     addTurns(bevel.stations, 1, bevel.outward);
     addTurns(bevel.stations, -1, bevel.inward);
@@ -82,7 +84,7 @@ Bevel measureBevel(const BevelCurve& curve, double depth, double xScale, double 
         return length(way) > 0.001 ? unit(way) : way;
     };
     for (int i = 0; i < points.count(); i++)
-        bevel.slopes.append(unit(direction(i) + direction(i + 1)));
+        bevel.stations[i].slope = unit(direction(i) + direction(i + 1));
     return bevel;
 }
 
@@ -104,10 +106,12 @@ Station stationAt(const Array<Station>& bevel, int sample, const WallPoint& poin
     auto crossing = [&](int free, int stopped) {
         const Station &a = bevel[free], &b = bevel[stopped];
         const double t = (limit - a.distance) / (b.distance - a.distance);
-        return Station{limit, a.y + t * (b.y - a.y), a.param + t * (b.param - a.param), true};
+        // The strip that is cut off here has the slope of the place, and so runs on smoothly from the one before.
+        const Vec2 slope = stopped == sample ? a.slope + (b.slope - a.slope) * t : wanted.slope;
+        return Station{limit, a.y + t * (b.y - a.y), a.param + t * (b.param - a.param), slope, true};
     };
     if (before < 0 && behind == n)
-        return {limit, wanted.y, wanted.param, true};
+        return {limit, wanted.y, wanted.param, wanted.slope, true};
     const Station leaves = before < 0 ? crossing(behind, behind - 1) : crossing(before, before + 1);
     const Station returns = behind == n ? leaves : crossing(behind, behind - 1);
     return sample == before + 1 ? leaves : returns;
@@ -159,13 +163,12 @@ void sweepBevel(const Bevel& bevel, double depth, bool isHole, const Array<WallP
     waited.setCount(n);
     meets.setCount(n);
     for (int j = 0; j < samples; j++) {
-        const Vec2 slope = bevel.slopes[j];
         for (int k = 0; k < n; k++) {
             const WallPoint& point = points[k];
             const Station station = stationAt(bevel.stations, j, point);
             const WallPoint::Path& path = station.distance > 0 ? point.outward : point.inward;
             const Vec2 p = point.place + path.way * std::fabs(station.distance), c = point.normal;
-            Vec3 normal(c.x * slope.y, c.y * slope.y, slope.x);
+            Vec3 normal(c.x * station.slope.y, c.y * station.slope.y, station.slope.x);
             normalizeVec3(normal, normal);
             mesh.addPackedVertex(float(p.x), float(p.y), float(depth * (0.5 - station.y)),
                                  float(isHole ? 1 - point.u : point.u), float(station.param), float(normal.x),
@@ -183,20 +186,47 @@ void sweepBevel(const Bevel& bevel, double depth, bool isHole, const Array<WallP
     }
 }
 
-// Sides that meet know the place from their own walls, with small differences. Afterwards they share it.
-void joinPlaces(const Array<int>& stopped, PackedObjDB& mesh)
+// Sides that meet know the place from their own walls, with small differences. Afterwards they share it. Between two of
+// their strips each has the same face, one against the other: these are left out, or a wireframe would show them.
+void joinSides(const Array<int>& stopped, int firstPolygon, PackedObjDB& mesh)
 {
     Array<PackedVertex> vertices(stopped.count());
     for (int i : stopped)
         vertices.append(mesh.vertices[i]);
     PlaceFinder places(vertices, 0.002);
+    Array<int> placeOf; // per vertex of the mesh; -1 where no sides meet
+    placeOf.setCount(mesh.vertices.count());
+    std::fill(placeOf.begin(), placeOf.end(), -1);
     for (int i = 0; i < stopped.count(); i++) {
-        const PackedVertex& shared = vertices[places.placeOf(i)];
+        const int place = placeOf[stopped[i]] = places.placeOf(i);
+        const PackedVertex& shared = vertices[place];
         PackedVertex& v = mesh.vertices[stopped[i]];
         v.x = shared.x;
         v.y = shared.y;
         v.z = shared.z;
     }
+
+    std::map<std::vector<int>, PackedPolygon*> faces; // by the places of their corners, the least one first
+    std::vector<int> corners, reversed;
+    for (PackedPolygon* face = mesh.polygons.begin() + firstPolygon; face != mesh.polygons.end(); face++) {
+        corners.clear();
+        for (int i = 0; i < face->count && (i == 0 || corners.back() >= 0); i++)
+            corners.push_back(placeOf[mesh.indices[face->firstIndex + i]]);
+        if (corners.back() < 0) // this one doesn't meet another side
+            continue;
+        std::rotate(corners.begin(), std::min_element(corners.begin(), corners.end()), corners.end());
+        reversed = corners;
+        std::reverse(reversed.begin() + 1, reversed.end());
+        if (const auto other = faces.find(reversed); other != faces.end()) {
+            face->count = other->second->count = 0;
+            faces.erase(other);
+        } else {
+            faces.emplace(corners, face);
+        }
+    }
+    const auto end = std::remove_if(mesh.polygons.begin() + firstPolygon, mesh.polygons.end(),
+                                    [](const PackedPolygon& face) { return face.count == 0; });
+    mesh.polygons.setCount(int(end - mesh.polygons.begin()));
 }
 
 // The perimeter or the holes, with their bevel.
@@ -285,7 +315,7 @@ void sweepBevels(const SweepOptions& options, const FaceSides& sides, const Arra
                 }
         }
     });
-    joinPlaces(stopped, mesh);
+    joinSides(stopped, capPolygons, mesh);
     addBorderPoints(onFront, options.depth / 2, capPolygons, mesh);
     addBorderPoints(onBack, -options.depth / 2, capPolygons, mesh);
 }

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <map>
 #include <set>
 #include <tuple>
 
@@ -351,4 +352,34 @@ TEST(Bevel, WallsMeetInTheMiddle)
         }
         EXPECT_GT(ridge, 3);
     }
+}
+
+// The walls of a notch meet in a crease. A round bevel stays smooth up to there, and has no faces behind it.
+TEST(Bevel, WallsAreSmoothUpToTheirCrease)
+{
+    const InputProfile2 outline =
+        straightProfile({{0, 0}, {100, 0}, {100, 60}, {60, 60}, {51, 20}, {49, 20}, {40, 60}, {0, 60}, {0, 0}});
+    Shape2DB flat;
+    outline.flattenAdaptive(0.2, 40, flat);
+    PolyShape2 face;
+    buildFace({}, flat, face);
+    const BuiltInBevel round = builtInBevels()[85];
+    ASSERT_EQ(round.name, "Semicircle");
+    const PackedObjDB mesh = extrude(face, bevelCurves(round.outline), {.parts = PerimeterPart});
+    std::map<std::pair<long, long>, float> slopes; // by place
+    int shared = 0;
+    for (const PackedPolygon& polygon : mesh.polygons) {
+        int onCrease = 0;
+        for (int i = 0; i < polygon.count; i++) {
+            const PackedVertex& v = mesh.vertices[mesh.indices[polygon.firstIndex + i]];
+            if (std::fabs(v.x - 50) > 0.01)
+                continue;
+            onCrease++;
+            const auto [known, isNew] = slopes.try_emplace({std::lround(v.y * 100), std::lround(v.z * 100)}, v.nz);
+            shared += !isNew;
+            EXPECT_NEAR(v.nz, known->second, 0.01) << v.y << ", " << v.z;
+        }
+        EXPECT_LT(onCrease, polygon.count) << "a face between the walls";
+    }
+    EXPECT_GT(shared, 20);
 }
