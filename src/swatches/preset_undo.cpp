@@ -118,6 +118,8 @@ void PresetsAcrossStep::part(const NamedPreset& swatch, int step)
     preset.savePoint.copy = copy->number;
     preset.savePoint.partingStep = step;
     preset.savePoint.original = worn->number;
+    if (preset.savePoint.wasShown && m_edited == worn->ref())
+        m_edited = copy->ref();
     exchangeMember(preset, *copy, swatch.name);
 }
 
@@ -145,7 +147,8 @@ void PresetsAcrossStep::rejoin(const NamedPreset& swatch)
     for (VolmoStyle* other : others)
         other->setMember(NamedRef(), nullptr);
     preset.savePoint.original = 0;
-    if (m_edited == preset.memberRef())
+    preset.savePoint.wasShown = m_edited == preset.memberRef();
+    if (preset.savePoint.wasShown)
         m_edited = original->ref(); // the editor goes on with the swatch
     exchangeMember(preset, *original, swatch.name);
 }

@@ -406,18 +406,24 @@ TEST_F(SwatchPanels, GetBackWhatIsRedone)
              setColor("0,200,200"), scenes.undo(), save(), scenes.redo();
              setPaletteStyle(0, swatch), edit(swatch), setColor("0,0,200"), edit(nullptr);
          }},
+        {"saved after an undo, and edited while another one is worn",
+         [&] {
+             setColor("0,200,200"), scenes.undo(), save(), scenes.redo();
+             setPaletteStyle(0, editedMaterial()), edit(swatch);
+         }},
     };
     for (const auto& [what, story] : stories) {
         edit(nullptr);
         clearUndoHistory(&window.scene());
         story();
-        const std::string edited = savedText(*swatch);
+        const std::string edited = savedText(*swatch), shown = savedText(*editedMaterial());
         const int steps = window.undoSteps();
         for (int i = 0; i < steps; i++)
             scenes.undo();
         for (int i = 0; i < steps; i++)
             scenes.redo();
         EXPECT_TRUE(savedText(*swatch) == edited) << what;
+        EXPECT_TRUE(savedText(*editedMaterial()) == shown) << what;
     }
 }
 
