@@ -377,6 +377,14 @@ static bool isOffscreen(const qvRect& window)
            window.top() < 0 || window.bottom() < least;
 }
 
+// Not only since the keys that led here, as Ctrl and P in the start-up dialog.
+static bool isControlHeld()
+{
+    for (int i = 0; isControlDown() && i < 100; i++)
+        Sleep(10);
+    return isControlDown();
+}
+
 void VolmoSceneManager::checkOffscreenWindows()
 {
     const QuorvaneApp& app = *getApp();
@@ -385,7 +393,7 @@ void VolmoSceneManager::checkOffscreenWindows()
         return;
     const bool isDue = !m_offscreenChecked && app.prefs->alertUsersOfOffscreenWindows;
     m_offscreenChecked |= isDue;
-    int answer = isControlDown() ? 2 : 1;
+    int answer = isControlHeld() ? 2 : 1;
     if (answer == 1 && isDue && isOffscreen(window->clientOnScreen()))
         answer = alertBox(window,
                           "One or more windows may be offscreen.\r\rWould you like to Continue, Reset the Window "

@@ -1,7 +1,6 @@
 // The command that makes or edits 3D text: what happens around the text dialog.
 #include "core/temporarily.h"
 #include "document/app.h"
-#include "document/frame_manager.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
@@ -9,7 +8,6 @@
 #include "panels/text_dialog.h"
 #include "scene/scene.h"
 #include "timeline/track_manager.h"
-#include "ui/loops.h"
 
 #include <algorithm>
 
@@ -21,14 +19,6 @@ static void resumePlayback(PlaybackMode mode)
 {
     if (mode != NotPlaying)
         sendPanelCommand(TimelinePanel, mode == PlayingWorkRange ? TimelinePlayWorkRange : TimelinePlayAll);
-}
-
-// Whoever holds Ctrl while the set-up window opens resets its size; that of Ctrl and Enter isn't meant so.
-static void awaitControlKey()
-{
-    const bool isOpening = !getApp()->frameManager->frameWindow;
-    for (int i = 0; isOpening && isControlDown() && i < 100; i++)
-        Sleep(10);
 }
 
 void VolmoObjectManager::editText(TextBlock* block)
@@ -55,7 +45,6 @@ void VolmoObjectManager::editText(TextBlock* block)
     dialog.moveOnScreen(std::clamp(last.dialogX, 0, std::max(screenWidth() - outer.width(), 0)),
                         std::max(last.dialogY, 0));
     const bool accepted = dialog.run();
-    awaitControlKey();
     last.dialogX = dialog.screenRect().left();
     last.dialogY = dialog.screenRect().top();
     last.dialogWidth = dialog.clientRect().width();

@@ -156,7 +156,8 @@ static const Setting<Style> styleSettings[] = {
     setting<Style, &Style::trackProperties, &Style::setTrackProperties>(SameMaterials),
     setting<Style, &Style::trackXScale, &Style::setTrackXScale>(SameScale),
     setting<Style, &Style::holeXScale, &Style::setHoleXScale, 100>(HoleScale),
-    setting<Style, &Style::depth, &Style::setDepth>(Depth),
+    {Depth, [](Style& style) { return style.depth(); },
+     [](Style& style, double value) { style.setDepth(std::abs(value)); }}, // below 0 it would be inside out
     setting<Style, &Style::spikeAngle, &Style::setSpikeAngle>(SpikeLimit),
     partSetting<FrontPart>(FrontFaces),
     partSetting<BackPart>(BackFaces),
@@ -284,7 +285,7 @@ constexpr Setting<ObjectP> sizeSetting()
 {
     return {PrimitiveSize + i, [](ObjectP& object) { return size(object, i); },
             [](ObjectP& object, double value) {
-                setSize(object, i, value);
+                setSize(object, i, std::abs(value)); // below 0 it would be inside out
                 changed(object);
             }};
 }

@@ -6,7 +6,6 @@
 #include "modeling/extruded_object.h"
 #include "panels/text_dialog.h"
 #include "play.h"
-#include "ui/loops.h"
 
 namespace
 {
@@ -159,12 +158,7 @@ TEST_F(TextDialog, NewText)
     EXPECT_EQ(scene.selectionCount(), 2);
     EXPECT_STREQ(text().attrAt(0)->name, "Liberation Sans");
     EXPECT_EQ(text().attrAt(0)->alignment, AlignCenter);
-    play(
-        [&] {
-            manager.editText(nullptr);
-            EXPECT_FALSE(isControlDown()) << "it would reset the window that opens next";
-        },
-        "type c\nkey ctrl+Enter");
+    edit(nullptr, "type c\nkey ctrl+Enter");
     EXPECT_TRUE(scene.textBlockAt(1)->centerTextBlock) << "as the one before";
 }
 

@@ -102,9 +102,9 @@ click text:OK)");
 TEST_F(FirstDay, OwnSwatchesGiveTheNextPhotoTheSameLook)
 {
     const std::string title = R"(
-click "text:Create 3D Text"
+key ctrl+t
 type Own
-click text:OK)";
+key ctrl+Enter)";
     const std::string dropMaterial = R"(
 choose id:4000 "Material Swatches"
 press id:11200
