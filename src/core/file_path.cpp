@@ -97,10 +97,7 @@ void FilePath::copyTail(char* out, int n) const
 
 bool FilePath::equals(const FilePath& other) const
 {
-    char a[256], b[256];
-    copyTail(a, 255);
-    other.copyTail(b, 255);
-    return !strcmp(a, b);
+    return !strcmp(m_text, other.m_text);
 }
 
 bool FilePath::isMovFile() const

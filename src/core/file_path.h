@@ -1,4 +1,4 @@
-// Paths of files and folders, at most 259 characters long: a longer text keeps its end.
+// Paths of files and folders, at most 1023 characters long: a longer text keeps its end.
 //
 // Both slashes separate folders when a path is taken apart; paths are put together with backslashes.
 #pragma once
@@ -28,7 +28,7 @@ public:
     void copyTo(char* out, int size) const;   // size - 1 characters at most, and a zero
     void copyTail(char* out, int n) const;    // the last n characters, and a zero
 
-    bool equals(const FilePath& other) const; // of the last 255 characters; case counts
+    bool equals(const FilePath& other) const; // case counts
     bool operator==(const FilePath& other) const { return equals(other); }
     bool isMovFile() const; // ends with ".mov"
 
@@ -37,7 +37,7 @@ public:
     int moveTo(const FilePath& other) const;     // 0 or -1; fails when the target exists
 
 private:
-    char m_text[260] = {};
+    char m_text[1024] = {};
 };
 
 // Makes a typed text usable as the name of a file or a member, in place. The buffer needs room for 22 bytes.

@@ -393,11 +393,8 @@ void VolmoSceneManager::writePresent(CommandIO& io)
         io.print("TextDialogLastFontUsed \"%s\"\n", Escaped(text.lastFontUsed.c_str()).text);
     }
     if (!isProject) {
-        for (int i = 0; i < prefs.recentProjectCount(); i++) {
-            char path[256];
-            prefs.recentProject(i).copyTail(path, 255);
-            printStoredPath(io, "RecentProject", path);
-        }
+        for (int i = 0; i < prefs.recentProjectCount(); i++)
+            printStoredPath(io, "RecentProject", prefs.recentProject(i));
         io.print("LastVersionCheck %d %d %d\n", lastVersionCheck[0], lastVersionCheck[1], lastVersionCheck[2]);
     }
 

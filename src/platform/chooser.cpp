@@ -65,12 +65,14 @@ std::vector<std::string> extensionsOf(const std::string& patterns)
     return extensions;
 }
 
-// "Title 1.5" and "Mr. Smith" have none: saved as they stand, they would be missing from the list the next time.
+// "Title 1.5", "Title.v2" and "Mr. Smith" have none: saved as they stand, they would be missing from the next list.
 bool hasExtension(const std::string& name)
 {
     const std::string end = name.substr(std::min(name.rfind('.'), name.size()));
     auto isLetter = [](unsigned char c) { return std::isalpha(c) != 0; };
-    return end.find(' ') == end.npos && std::any_of(end.begin(), end.end(), isLetter);
+    const bool isVersion =
+        end.size() > 2 && (end[1] == 'v' || end[1] == 'V') && std::none_of(end.begin() + 2, end.end(), isLetter);
+    return end.find(' ') == end.npos && !isVersion && std::any_of(end.begin(), end.end(), isLetter);
 }
 
 class FileForm : public Form

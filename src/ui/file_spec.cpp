@@ -189,6 +189,7 @@ bool qvFileSpec::chooseSave(int count, const int* types, const char* prompt, con
     FileChooser chooser;
     chooser.save = true;
     chooser.prompt = prompt ? prompt : "";
+    chooser.path = m_folder; // else the name would be proposed for the folder of the last map or logo
     chooser.name = initialName ? initialName : "";
     chooser.types = listed(count, types);
     chooser.type = index ? *index + 1 : 1;

@@ -327,6 +327,16 @@ TEST_F(Document, FileDialogsTakeANameOnlyOnSuccess)
     EXPECT_EQ(file.path(), application.path("new.qvp"));
     play(open, folder + "answer file=new.qvp ok");
     EXPECT_TRUE(opened);
+
+    // A map from another folder doesn't take the project there.
+    std::filesystem::create_directory(application.folder / "maps");
+    write("maps/wood.jpg", "");
+    const int pictures = qvFileSpec::JpegFiles;
+    play([&] { qvFileSpec().chooseOpen(1, &pictures, ""); },
+         "answer file=" + application.path("maps\\wood.jpg") + " ok");
+    play(save, "answer ok\nanswer Yes");
+    EXPECT_EQ(result, 0);
+    EXPECT_EQ(file.path(), application.path("new.qvp"));
 }
 
 TEST_F(Document, HalfATextIsNeverAWholeScene)

@@ -32,16 +32,17 @@ TEST(FilePath, PutsPathsTogetherAndTakesThemApart)
     EXPECT_STREQ(folder, "C:\\maps\\sky.jpg");
 }
 
-TEST(FilePath, KeepsTheEndOfALongText)
+// Letters that aren't Latin take two or three bytes, so a few folders deep a path has hundreds.
+TEST(FilePath, KeepsLongPathsAndTheEndOfLongerTexts)
 {
-    const std::string text = "start" + std::string(295, 'a') + "end";
+    const std::string deep = "start" + std::string(900, 'a') + "end", text = "start" + std::string(1100, 'a') + "end";
+    EXPECT_EQ(FilePath(deep.c_str()).text(), deep);
+    EXPECT_FALSE(FilePath(deep.c_str()).equals(deep.substr(1).c_str()));
     FilePath path(text.c_str());
-    EXPECT_EQ(path.text(), text.substr(text.size() - 259));
+    EXPECT_EQ(path.text(), text.substr(text.size() - 1023));
     path.append("name");
-    EXPECT_EQ(strlen(path), 259u);
+    EXPECT_EQ(strlen(path), 1023u);
     EXPECT_TRUE(std::string(path).ends_with("end\\name"));
-    EXPECT_TRUE(path.equals(std::string(path).substr(4).c_str())); // only the last 255 count
-    EXPECT_FALSE(path.equals(std::string(path).substr(5).c_str()));
 }
 
 TEST(FilePath, StripsTheNumbersOfStoredNames)

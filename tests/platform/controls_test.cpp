@@ -421,8 +421,10 @@ TEST_F(Choosers, AsksBeforeTheFinalFileIsReplaced)
     chooser.types = {{"Objects", "*.qvo"}, {"Scenes", "*.fbx"}};
     EXPECT_TRUE(choose("answer ok"));
     EXPECT_EQ(chooser.path, inside("Untitled.qvo"));
-    EXPECT_TRUE(choose("answer \"file=Title 1.5\" ok"));
-    EXPECT_EQ(chooser.path, inside("Title 1.5.qvo")) << "else it isn't listed the next time";
+    for (const std::string name : {"Title 1.5", "Title.v2"}) {
+        EXPECT_TRUE(choose("answer \"file=" + name + "\" ok"));
+        EXPECT_EQ(chooser.path, inside((name + ".qvo").c_str())) << "else it isn't listed the next time";
+    }
     EXPECT_FALSE(choose("answer file=one ok\nexpect \"*'one.qvo' already exists. Replace it?*\" text active\n"
                         "answer No\nanswer cancel"));
     // The program's own ending counts, not the one typed.
