@@ -434,22 +434,29 @@ Vec3 AnimTransition::wayFromMiddle(End end, int element) const
 bool AnimTransition::turnsAsOne(int unit) const
 {
     const int first = m_firstOfUnit[unit];
-    const Matrix4 backFrom = turnBack(m_ends[From][first]), backTo = turnBack(m_ends[To][first]);
     const auto turn = [&](int e) { return m_ends[To][e].placement.rotation - m_ends[From][e].placement.rotation; };
+    if (::length(turn(first)) < 1e-3)
+        return false;
+    const Matrix4 backFrom = turnBack(m_ends[From][first]), backTo = turnBack(m_ends[To][first]);
+    // Whole rounds end alike, made in place or as one: the pose tells.
+    const bool wholeRounds = rotationDistanceSquared(backFrom, backTo) < 1e-8;
+    const AnimGroup* inPose = m_poses[From] ? m_poses[From]->groupOf(elements[first].target) : nullptr;
+    if (wholeRounds && !(inPose && inPose->hard))
+        return false;
     double shift = 0, shiftSeenByFirst = 0; // of members within the unit
     int members = 0;
     for (int e = first; e < elements.count(); e++) {
         if (m_units.unitOf[e] != unit)
             continue;
         members++;
-        const Vec3 from = wayFromMiddle(From, e), to = wayFromMiddle(To, e), ownTurn = turn(e) - turn(first);
+        const Vec3 from = wayFromMiddle(From, e), to = wayFromMiddle(To, e);
         shift += ::length(to - from);
         shiftSeenByFirst += ::length(to * backTo - from * backFrom);
-        if (rotationDistanceSquared(turnOf(m_ends[From][e]) * backFrom, turnOf(m_ends[To][e]) * backTo) > 1e-8 ||
-            std::max({std::abs(ownTurn.x), std::abs(ownTurn.y), std::abs(ownTurn.z)}) > 270) // a round of its own
+        if (rotationDistanceSquared(turnOf(m_ends[From][e]) * backFrom, turnOf(m_ends[To][e]) * backTo) > 1e-5 ||
+            (wholeRounds && ::length(turn(e) - turn(first)) > 270)) // rounds of its own
             return false;
     }
-    return members > 1 && shiftSeenByFirst < shift + 1e-6;
+    return members > 1 && shiftSeenByFirst < shift + 0.01 * members;
 }
 
 // On straight ways of their own the members would come apart.

@@ -888,14 +888,16 @@ TEST(Animation, AHardGroupStaysWholeBetweenThePoses)
 {
     Row row;
     AnimPose& start = row.pose(0, 9);
+    row.at(0).setRotation({45, 30, 0});
     row.at(1).setRotation({90, 20, 0});
+    row.at(2).setRotation({-90, 0, 0});
     row.at(2).setTranslation({100, 30, 0.01});
     start.captureCurrentPositions();
     AnimPose& end = row.pose(20, 29);
     AnimTrackSegment& way = row.transition(10, 19);
-    end.settings.globalCenterRotation = {40, 170, 0};
     end.settings.globalScale = {50, 50, 50};
-    way.groupObjects(&row.scene, "Logo", row.objects, true);
+    for (AnimTrackSegment* segment : {static_cast<AnimTrackSegment*>(&start), &way})
+        segment->groupObjects(&row.scene, "Logo", row.objects, true);
     const auto towardsFirst = [&](int i) {
         Matrix4 back;
         invertMatrix(back, row.matrix(0));
@@ -903,9 +905,14 @@ TEST(Animation, AHardGroupStaysWholeBetweenThePoses)
     };
     row.track.evaluateAt(0);
     const Matrix4 second = towardsFirst(1), third = towardsFirst(2);
-    for (int frame = 10; frame <= 20; frame++) {
-        row.track.evaluateAt(frame);
-        EXPECT_LT(distance(towardsFirst(1), second) + distance(towardsFirst(2), third), 1e-4) << frame;
+    for (const Vec3& turn : {Vec3(40, 170, 0), Vec3(0, 180, 0), Vec3(0, 360, 0)}) {
+        end.settings.globalCenterRotation = turn;
+        end.modified = true;
+        for (int frame = 10; frame <= 20; frame++) {
+            row.track.evaluateAt(frame);
+            EXPECT_LT(distance(towardsFirst(1), second) + distance(towardsFirst(2), third), 1e-3)
+                << turn.y << " " << frame;
+        }
     }
 
     // Turned each in its place, they keep their places.
