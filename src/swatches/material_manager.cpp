@@ -47,14 +47,27 @@ VolmoStyle* VolmoMaterialManager::offerCopyIfPlaced(VolmoStyle* style)
     return style->copyTo(style->scene(), style->name(), CopyWithinScene);
 }
 
-// As a swatch makes it that is dropped onto an object: nobody would miss it.
-static bool isCopyOfSwatch(const StyleList& styles, MaterialX& material)
+static bool isWorn(MaterialX& material)
 {
+    const unsigned char kept = std::exchange(material.keep, 0);
+    const bool isUsed = currentScene()->isMemberUsed(&material);
+    material.keep = kept;
+    return isUsed;
+}
+
+// In the bin or on an object, as a drop from one onto the other makes it: nobody would miss this one.
+static bool hasCopy(const StyleList& styles, MaterialX& material)
+{
+    const SceneX& scene = *currentScene();
     const std::string stem = stemOf(material.name());
-    for (int i = 0; i < styles.count(); i++)
-        if (const VolmoStyle& style = *styles.at(i); style.binRow() >= 0 && stemOf(style.name()) == stem)
-            if (MaterialX* swatch = materialOf(style); swatch && contentOf(*swatch) == contentOf(material))
-                return true;
+    for (int i = 0; i < scene.materialCount(); i++) {
+        MaterialX& other = *scene.materialAt(i);
+        if (&other == &material || stemOf(other.name()) != stem)
+            continue;
+        const VolmoStyle* swatch = styles.findByName(other.ref());
+        if (((swatch && swatch->binRow() >= 0) || isWorn(other)) && contentOf(other) == contentOf(material))
+            return true;
+    }
     return false;
 }
 
@@ -64,7 +77,7 @@ VolmoMaterialManager::Fate VolmoMaterialManager::keepEditorMaterial(VolmoStyle* 
     if (!material || style->binRow() >= 0)
         return Gone;
     material->keep = 0;
-    if (currentScene()->isMemberUsed(material) || isCopyOfSwatch(styles, *material))
+    if (currentScene()->isMemberUsed(material) || hasCopy(styles, *material))
         return Gone;
     const Fate fate = Fate(ask(241, style->name(), offersCancel ? "Cancel" : nullptr));
     if (fate != Kept)
@@ -106,10 +119,8 @@ void VolmoMaterialManager::selectUnusedStyles()
         MaterialX* material = materialOf(*style);
         if (!material || editedMaterial() == style || isInPalette(*style))
             continue;
-        const unsigned char kept = std::exchange(material->keep, 0);
-        if (!currentScene()->isMemberUsed(material))
+        if (!isWorn(*material))
             styles.select(style, true);
-        material->keep = kept;
     }
 }
 

@@ -75,8 +75,10 @@ TEST(MaterialPanel, KeepsWhatWouldBeMissed)
         {leave, false, false, false},
         {edit + ("\n" + leave) + "expect \"*permanently removed*\" text active\nanswer No", false, false, false},
         {edit + ("\n" + leave) + "answer Yes", false, true, true},
+        {edit + std::string("\nchoose id:2 \"Duplicate Material\"\nanswer Yes"), false, true, true},
         {edit + ("\n" + leave), true, true, false},
         {leave, true, true, false},
+        {edit + std::string("\nchoose id:2 \"Duplicate Material\"\n") + leave, true, true, false},
         {edit + std::string("\nchoose id:2 \"Save Material To Bin\"\n") + leave, false, true, true},
         {edit + std::string("\nchoose id:2 \"Save Material To Bin\"\nchoose id:2 \"Duplicate Material\"\n") + leave,
          false, true, true}, // the copy isn't missed
