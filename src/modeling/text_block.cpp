@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <set>
+#include <utility>
 
 // ---- Copies
 
@@ -185,14 +187,18 @@ void TextBlock::purgeUnusedAttrs()
         character.attrIndex = newIndex[character.attrIndex];
 }
 
+// Not only neighbours share an attribute: what is typed before a return may have that of the next line.
 void TextBlock::isolateAttrRange(int start, int count)
 {
     const int end = start + count;
-    const bool leftShared = sharesAttr(*this, start - 1, start), rightShared = sharesAttr(*this, end - 1, end);
-    if (leftShared)
-        splitRun(*this, start, end);
-    if (rightShared)
-        splitRun(*this, end, charCount());
+    for (const auto& [from, to] : {std::pair(start, end), std::pair(end, charCount())}) {
+        std::set<int> before;
+        for (int i = 0; i < from; i++)
+            before.insert(chars[i].attrIndex);
+        for (int i = from; i < to; i++)
+            if (before.count(chars[i].attrIndex))
+                splitRun(*this, i, to);
+    }
 }
 
 void TextBlock::wordBounds(int i, int& first, int& last) const

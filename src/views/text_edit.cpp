@@ -253,7 +253,7 @@ void VolmoTextEdit::onPaint()
     layoutTextBlock(*m_block, m_block->lines, m_wrapWidth, m_typing, &drawing);
     m_caretShown = m_caretPhase && GetFocus() == handle();
     if (m_caretShown)
-        image.invertRect(caretRect());
+        image.fillRect(caretRect(), qvColor(0, 0, 0));
     image.frameRect(area, qvColor(isDisabled() ? 3 : 9));
     image.copyTo(screen);
 }
@@ -266,13 +266,10 @@ qvRect VolmoTextEdit::caretRect() const
     return {x, y - height, x + 1, y};
 }
 
-// Changes nothing else in the window.
 void VolmoTextEdit::showCaret(bool on)
 {
-    if (on == m_caretShown || isHidden())
-        return;
-    m_caretShown = on;
-    qvDevice(this).invertRect(caretRect());
+    if (on != m_caretShown)
+        refresh();
 }
 
 void VolmoTextEdit::onIdle()

@@ -93,6 +93,12 @@ TEST(TextBlock, EditsKeepEveryRun)
     block.insertChar(2, 'x', *block.lineAttrAt(2));
     EXPECT_EQ(sizesOf(block), "36 36 50 50");
     EXPECT_EQ(block.attrs.count(), 2);
+    // Before a return, it may share the attribute of the next line.
+    fill(block, "a|:36 b:50");
+    block.insertChar(1, 'x', TextAttr(*block.attrAt(2)));
+    block.isolateAttrRange(3, 1);
+    block.attrAt(3)->size = 7;
+    EXPECT_EQ(sizesOf(block), "36 50 36 7");
 }
 
 TEST(TextBlock, FindsWordsAndParagraphs)
