@@ -25,6 +25,7 @@
 #include <cstdio>
 #include <cstring>
 #include <iterator>
+#include <string>
 
 namespace
 {
@@ -293,11 +294,8 @@ int VolmoObjectManager::exportObjectsTo(const char* path, const qvFileSpec::Expo
                                              {.quality = options.quality == 1 ? PreviewQuality : FinalQuality,
                                               .bake = options.bakeTransforms,
                                               .hardShadingAngle = getApp()->prefs->hardShadingAngle});
-    if (result) {
-        char message[400];
-        std::snprintf(message, sizeof message, "Unable to save:\r%s", path);
-        attentionBox(message);
-    }
+    if (result)
+        attentionBox((std::string("Unable to save:\r") + path).c_str());
     return result;
 }
 

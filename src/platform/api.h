@@ -272,7 +272,7 @@ enum : DWORD { INVALID_FILE_ATTRIBUTES = 0xFFFFFFFF, FILE_ATTRIBUTE_DIRECTORY = 
 inline const HANDLE INVALID_HANDLE_VALUE = reinterpret_cast<HANDLE>(intptr_t(-1));
 enum : DWORD { MOVEFILE_REPLACE_EXISTING = 1 };
 enum : int { CSIDL_PERSONAL = 5, CSIDL_APPDATA = 26 };
-enum : int { MAX_PATH = 260 };
+enum : int { MAX_PATH = 1024 }; // bytes: letters that aren't Latin take two or three
 inline const HKEY HKEY_LOCAL_MACHINE = reinterpret_cast<HKEY>(uintptr_t(0x80000002));
 enum : DWORD { KEY_READ = 0x20019, REG_SZ = 1 };
 enum : int { RT_CURSOR = 1, RT_BITMAP = 2, RT_ICON = 3, RT_DIALOG = 5 }; // others are four-letter codes such as 'PiPL'

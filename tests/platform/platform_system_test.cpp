@@ -199,6 +199,10 @@ TEST_F(Files, KnownPlaces)
     put(".config/user-dirs.dirs", "# places\nXDG_MUSIC_DIR=\"$HOME/Music\"\nXDG_DOCUMENTS_DIR=\"$HOME/My Papers\"\n");
     EXPECT_EQ(SHGetFolderPath(nullptr, CSIDL_PERSONAL, nullptr, 0, path), 0);
     EXPECT_EQ(plat::toLinux(path), root / "My Papers");
+    const fs::path deep = root / std::string(200, 'd') / std::string(200, 'd');
+    setenv("HOME", deep.c_str(), 1);
+    EXPECT_EQ(SHGetFolderPath(nullptr, CSIDL_PERSONAL, nullptr, 0, path), 0);
+    EXPECT_EQ(plat::toLinux(path), deep / "Documents");
     EXPECT_EQ(GetFileAttributes("C:\\Program Files"), FILE_ATTRIBUTE_DIRECTORY);
 
     EXPECT_GT(GetModuleFileName(plat::thisModule(), path, sizeof path), 0u);
