@@ -1,6 +1,7 @@
 // The sample title in its photo: it looks as approved, and the same in whatever form the image host serves the photo.
 #include "../tools/own_settings.h"
 #include "pictures.h"
+#include "text_files.h"
 
 #include <gtest/gtest.h>
 
@@ -14,7 +15,9 @@ static Picture replay(const OwnSettings& settings, const std::string& options, c
     const std::string command = IMAGEHOST " --replay --plugin " PLUGIN " --scene \"" TEST_DATA
                                           "/scenes/volumora.qvp\" " +
                                 options + " \"" + picture + "\" " + result + " >" + result + ".said 2>&1";
-    return std::system(command.c_str()) ? Picture() : loadPicture(result);
+    const int status = std::system(command.c_str());
+    EXPECT_EQ(status, 0) << options << ": " << TextFiles::read(result + ".said");
+    return status ? Picture() : loadPicture(result);
 }
 
 static Picture plain(int width, int height, uint8_t level)
