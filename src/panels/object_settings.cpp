@@ -612,7 +612,8 @@ static void keepWhole(const std::vector<Object*>& objects, const std::vector<Tra
 {
     struct Body { // its parts have one matrix, but for the hairs between shapes of a logo
         size_t first;
-        std::vector<size_t> others;
+        bool isLogo;
+        std::vector<size_t> others = {};
         bool isSpread = false; // else each was turned about its own pivot, if at all
     };
     constexpr double flat = 2; // opened drawings of 2,000 units are less high
@@ -624,13 +625,12 @@ static void keepWhole(const std::vector<Object*>& objects, const std::vector<Tra
         const bool isShape = isLogoShape(*objects[i]);
         const auto body = std::ranges::find_if(bodies, [&](const Body& each) {
             const Transform &place = before[i], &first = before[each.first];
-            return isShape == isLogoShape(*objects[each.first]) &&
-                   length(place.rotation() - first.rotation()) < unlike &&
+            return isShape == each.isLogo && length(place.rotation() - first.rotation()) < unlike &&
                    length(place.scale() - first.scale()) < unlike &&
                    length(wayBetween(each.first, i)) < (isShape ? flat : unlike);
         });
         if (body == bodies.end()) {
-            bodies.push_back({i, {}});
+            bodies.push_back({i, isShape});
         } else {
             body->others.push_back(i);
             body->isSpread |= length(before[i].translation() - before[body->first].translation()) > unlike;
