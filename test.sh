@@ -17,9 +17,6 @@ failed=0
 # What fails runs once more: tests on a real display depend on how busy the machine is.
 for kind in release checks; do
     tools/build.sh "$kind"
-    if [ "$kind" = checks ]; then # the leak check itself crashes when threads of the OpenGL driver end beside it
-        export LP_NUM_THREADS=0 MESA_SHADER_CACHE_DISABLE=true
-    fi
     setsid ctest --test-dir "build/$kind" --output-on-failure --repeat until-pass:2 -j "$(nproc)" &
     tests=$!
     wait "$tests" || failed=1

@@ -11,3 +11,10 @@ extern "C" const char* __lsan_default_options()
 {
     return "print_suppressions=0";
 }
+// Where the driver's own thread-local data begins 16 bytes into a page, the check takes the bytes before it for a
+// header and crashes. So it doesn't note such data, and finds them as it does all others. Weak, as a test may have
+// options of its own.
+extern "C" __attribute__((weak)) const char* __asan_default_options()
+{
+    return "intercept_tls_get_addr=0";
+}
