@@ -102,7 +102,7 @@ private:
     bool getsObject(int i) const { return m_block.createWhitespaces || !m_block.chars[i].isSpace(); }
     void findOldLetters(int charCount);
     void keepLetters();
-    void findReplaced(const TextBlock& oldBlock);
+    void findPlaces(const TextBlock& oldBlock);
     bool keepsAlignment(const TextBlock& oldBlock) const;
     ObjectX* makeLetter(int i, const LetterLook& look);
 
@@ -120,8 +120,8 @@ private:
     std::set<ObjectX*> m_kept;
     std::set<ObjectXStyle*> m_sharedStyles; // that several old letters wear
     bool m_isHidden = false;                // all old letters are
-    ObjectX* m_model = nullptr;         // what the first letters follow when they are new; null: there is no old letter
-    Array<const OldLetter*> m_replaced; // for each character that was typed over others, where it joins; else null
+    ObjectX* m_model = nullptr;       // what the first letters follow when they are new; null: there is no old letter
+    Array<const OldLetter*> m_beside; // where each character joins that was typed over others or before a line
 
     LetterPlace m_place; // of the text, which is that of its first letter
     Vec3 m_oldCentre;    // 0 for a text that wasn't centred
@@ -139,7 +139,7 @@ TextBuilder::TextBuilder(TextBlock& block, const TextBlock* oldBlock)
         m_old.append(static_cast<ObjectX*>(member));
     m_letters.setCount(block.charCount());
     m_parents.setCount(block.charCount());
-    m_replaced.setCount(block.charCount());
+    m_beside.setCount(block.charCount());
     if (m_old.count() == 0) {
         m_position = m_scene.objectCount();
         m_relatedKey = newRelatedKeyName(&m_scene);
@@ -161,7 +161,7 @@ TextBuilder::TextBuilder(TextBlock& block, const TextBlock* oldBlock)
             m_oldCentre = textCentre(m_old);
         findOldLetters(oldBlock->charCount());
         keepLetters();
-        findReplaced(*oldBlock);
+        findPlaces(*oldBlock);
         if (keepsAlignment(*oldBlock))
             m_oldAlignment = oldBlock->alignmentSummary();
     }
@@ -199,16 +199,18 @@ void TextBuilder::keepLetters()
     }
 }
 
-// Word by word: what is typed over "Monday morning" has two words to take the place of.
-void TextBuilder::findReplaced(const TextBlock& oldBlock)
+// Word by word: what is typed over "Monday morning" has two words to take the place of. What begins a line joins the
+// letter behind it.
+void TextBuilder::findPlaces(const TextBlock& oldBlock)
 {
     const auto skip = [&](int i, bool blanks) {
         while (i < oldBlock.charCount() && oldBlock.chars[i].isSpace() == blanks)
             i++;
         return i;
     };
-    int source = -1, word = -1;
+    int source = -1, word = -1, last = -1; // the old character before this one
     for (int i = 0; i < m_block.charCount(); i++) {
+        last = std::max(last, m_block.chars[i].origIndex);
         if (const int own = lookSource(m_block.chars[i].origIndex); own != source) {
             source = own;
             word = -1;
@@ -219,8 +221,9 @@ void TextBuilder::findReplaced(const TextBlock& oldBlock)
             word = skip(source, true);
         else if (m_block.chars[i - 1].isSpace())
             word = skip(skip(word, false), true);
-        if (word < m_oldByChar.count() && m_oldByChar[word].object && !m_kept.count(m_oldByChar[word].object))
-            m_replaced[i] = &m_oldByChar[word];
+        if (word < m_oldByChar.count() && m_oldByChar[word].object &&
+            (!m_kept.count(m_oldByChar[word].object) || (word == source && word > last)))
+            m_beside[i] = &m_oldByChar[word];
     }
 }
 
@@ -252,8 +255,8 @@ void TextBuilder::makeLetters()
             const int source = lookSource(m_block.chars[i].origIndex);
             const bool hasSource = source >= 0 && source < m_oldByChar.count() && m_oldByChar[source].object;
             m_letters[i] = makeLetter(i, hasSource ? m_oldByChar[source].look : m_look);
-            if (m_replaced[i])
-                m_parent = m_replaced[i]->parent;
+            if (m_beside[i])
+                m_parent = m_beside[i]->parent;
             m_parents[i] = m_parent;
         } else {
             continue;
@@ -333,16 +336,16 @@ void TextBuilder::joinTrack()
         if (m_kept.count(letter)) {
             m_tracks.storePoseTransform(letter, letter->transform(), true);
         } else {
-            const bool isFirst = m_replaced[i] && m_replaced[i] != replaced;
-            ObjectX* anchor = isFirst ? m_replaced[i]->object : previous ? previous : m_model;
+            const bool isFirst = m_beside[i] && m_beside[i] != replaced;
+            ObjectX* anchor = isFirst ? m_beside[i]->object : previous ? previous : m_model;
             int row = trackRow;
             if (m_tracks.trackOfObject(anchor))
                 m_tracks.trackControlOf(anchor, &row);
             Array<SceneMember*> joining;
             joining.append(letter);
-            m_tracks.addObjectsToTrack(row, joining, anchor, previous || !m_kept.count(anchor));
+            m_tracks.addObjectsToTrack(row, joining, anchor, anchor == previous || !m_kept.count(anchor));
         }
-        replaced = m_replaced[i];
+        replaced = m_beside[i];
         previous = letter;
     }
 }

@@ -40,10 +40,14 @@ static int letterOf(int character)
     return character;
 }
 
-// In place of a selection a character takes after the first one in it, else after the one before the caret.
+// In place of a selection a character takes after the first one in it, else after the one before the caret. What begins
+// a line takes after that line, as its font does.
 int VolmoTextEdit::lookOfNeighbour() const
 {
-    const int neighbour = m_selection.length() ? m_selection.start() : std::max(m_selection.caret - 1, 0);
+    const int caret = m_selection.caret;
+    const auto isReturn = [&](int i) { return m_block->chars[i].code == '\r'; };
+    const bool beginsLine = !caret || (caret < charCount() && isReturn(caret - 1) && !isReturn(caret));
+    const int neighbour = m_selection.length() ? m_selection.start() : beginsLine ? caret : caret - 1;
     const int from = charCount() ? m_block->chars[neighbour].origIndex : -1;
     return from < -1 ? from : -100 - from;
 }

@@ -194,6 +194,9 @@ TEST_F(TextEdit, LettersKnowWhereTheyComeFrom)
         play(c.keys);
         EXPECT_EQ(from(), c.from) << c.keys;
     }
+    open("a\rb"); // what begins a line takes after it
+    play("key Home\ntype xy");
+    EXPECT_EQ(from(), "0 1 -102 -102 2 ");
     open("abc");
     play("key ctrl+a");
     edit->setFontName("Liberation Serif");

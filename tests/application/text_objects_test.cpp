@@ -267,7 +267,8 @@ TEST_F(TextObjects, WhatIsTypedOverThemTakesTheirPosesAndGroups)
     const struct {
         int first, count;
         const char *typed, *groups;
-    } cases[] = {{0, 6, "It is", "It|is"},   {0, 6, "All of it", "All|ofit"}, {0, 6, "One", "One"},
+    } cases[] = {{3, 0, "in ", "On|inMay"}, // as at the beginning of a line
+                 {0, 6, "It is", "It|is"},   {0, 6, "All of it", "All|ofit"}, {0, 6, "One", "One"},
                  {3, 3, "a bit", "On|abit"}, {1, 5, "f an", "Of|an"},         {0, 2, "In", "In|May"},
                  {0, 6, " To be", "To|be"}};
     for (const auto& c : cases) {
