@@ -93,8 +93,7 @@ void VolmoObjectManager::centerSelection(bool flat)
         nodes.append(object);
     recordUndoChange(withTracks(*currentScene(), asMembers(objects)), true);
     centreMembersAtOrigin(nodes, flat);
-    for (Object* object : objects)
-        settleInLogo(*object);
+    settleInLogo({objects.begin(), objects.end()});
 }
 
 // The parts of a vector that an edit changes

@@ -186,9 +186,12 @@ bool isLogoShape(const SceneMember& object)
     return shape && dynamic_cast<const ProfileI*>(shape->profile());
 }
 
+// Whatever is lower than this above the lowest shape lies in one plane with it, as the user sees it.
+static constexpr double flat = 1;
+
 double liftBefore(const Array<SceneMember*>& others, const Array<SceneMember*>& shapes)
 {
-    constexpr double hair = 0.01, flat = 1;
+    constexpr double hair = 0.01;
     const auto heightOf = [](SceneMember* shape) { return static_cast<Object*>(shape)->transform().translation().z; };
     double ground = HUGE_VAL, lift = 0;
     for (SceneMember* shape : shapes)
@@ -200,18 +203,24 @@ double liftBefore(const Array<SceneMember*>& others, const Array<SceneMember*>& 
     return lift;
 }
 
-void settleInLogo(Object& object)
+void settleInLogo(std::span<Object* const> objects)
 {
-    constexpr double unseen = 0.1;
-    if (!isLogoShape(object))
+    const auto isPutBack = [](const Placement& place, const Placement& first) {
+        return std::abs(place.translation.z - first.translation.z) < flat &&
+               length(place.rotation - first.rotation) < 1e-3;
+    };
+    for (Object* object : objects) {
+        if (!isLogoShape(*object))
+            continue;
+        const Placement place(object->transform()), first = VolmoObjectManager::firstPlacement(*object);
+        if (!isPutBack(place, first))
+            continue;
+        const Vec3 lift(0, 0, first.translation.z - place.translation.z);
+        for (Object* other : objects)
+            if (isLogoShape(*other))
+                other->transform().setTranslation(other->transform().translation() + lift);
         return;
-    const Placement first = VolmoObjectManager::firstPlacement(object);
-    Vec3 place = object.transform().translation();
-    if (std::abs(place.z - first.translation.z) > unseen ||
-        length(object.transform().rotation() - first.rotation) > 1e-3)
-        return;
-    place.z = first.translation.z;
-    object.transform().setTranslation(place);
+    }
 }
 
 int VolmoObjectManager::importIllustrator(const char* path, const qvFileSpec::IllustratorOptions& options,

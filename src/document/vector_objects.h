@@ -4,6 +4,7 @@
 #include "core/array.h"
 
 #include <functional>
+#include <span>
 
 class Object;
 class ObjectX;
@@ -14,8 +15,9 @@ bool isLogoShape(const SceneMember& object);
 // How far these shapes must come forward to lie a hair before all others in their plane. Else the others are seen
 // through them here and there.
 double liftBefore(const Array<SceneMember*>& others, const Array<SceneMember*>& shapes);
-// A shape that was put back to its first height, as the user sees it, lies before and behind the same others again.
-void settleInLogo(Object& object);
+// Shapes that were put back to their first height, as the user sees it, lie before and behind the same others again.
+// They stay as they are to each other: the first one that stands there tells how far all are moved.
+void settleInLogo(std::span<Object* const> objects);
 
 using RecordUndo = std::function<void()>; // called just before a change
 

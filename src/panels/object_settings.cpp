@@ -590,7 +590,7 @@ static void keepStacked(const std::vector<Object*>& objects, const std::vector<T
         level->second.height = below->second.height + (isApart ? std::min(level->first - below->first, hair) : 0);
     }
     if (heightOf(*objects[0]) == 0)
-        settleInLogo(*objects[0]);
+        settleInLogo({objects.data(), 1});
     const double ground = heightOf(*objects[0]) - levels[heights[0]].height; // the first one stands as the user wants
     for (size_t i = 0; i < objects.size(); i++) {
         Vec3 place = objects[i]->transform().translation();

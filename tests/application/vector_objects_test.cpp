@@ -177,6 +177,31 @@ TEST_F(VectorObjects, KeepTheirOrder)
     EXPECT_LT(length(place(8) - place(6)), 0.1) << "turned as a whole";
 }
 
+// The heights within it can be seen in the panel.
+TEST_F(VectorObjects, KeepTheirOrderInALargeLogo)
+{
+    std::string drawing;
+    for (int i = 0; i < 30; i++)
+        drawing += wide;
+    write("tower.ai", layer("Red", drawing));
+    ASSERT_EQ(manager.importIllustrator(test.path("tower.ai").c_str(), {}, false), 0);
+    ASSERT_EQ(scene.objectCount(), 30);
+    const auto height = [&](int i) { return object(i).transform().translation().z; };
+    const double highest = height(29);
+    manager.duplicateSelection(nullptr);
+    object(59).transform().setTranslation(object(59).transform().translation() + Vec3(0, 0, 0.5));
+    const double above = height(59) - height(58);
+    manager.centerSelection(false);
+    EXPECT_GT(height(30), highest) << "the whole copy lies before the original";
+    EXPECT_NEAR(height(59) - height(58), above, 1e-9) << "as the user wants";
+
+    scene.select(&object(29));
+    panel.update(0);
+    play("click class:VolmoObjectPanel 9 154\nclick id:19\nkey ctrl+a\ntype 30\nkey Enter");
+    play("click id:19\nkey ctrl+a\ntype 0\nkey Enter");
+    EXPECT_EQ(height(29), highest) << "put back";
+}
+
 // The menu of the set-up window goes through the panel.
 TEST_F(VectorObjects, StayWhereTheyWereDrawnIfTheUserWants)
 {
