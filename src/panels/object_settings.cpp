@@ -607,10 +607,10 @@ static bool isTurnedOrSized(const Transform& place)
 }
 
 // What was turned or sized as a whole stays whole: the others follow the first one. With its very values they would
-// come apart, as each has a pivot of its own. So would shapes of a logo that lie on one another.
-static void keepWhole(const std::vector<Object*>& objects, const std::vector<Transform>& before)
+// come apart, as each has a pivot of its own. So would shapes of a logo that lie on one another, raised ones, too.
+static void keepWhole(const std::vector<Object*>& objects, const std::vector<Transform>& before, bool isMove)
 {
-    struct Body { // its parts have one matrix, but for the hairs between shapes of a logo
+    struct Body { // its parts have one matrix, but shapes of a logo may be raised, and thicker than others
         size_t first;
         bool isLogo;
         std::vector<size_t> others = {};
@@ -618,17 +618,23 @@ static void keepWhole(const std::vector<Object*>& objects, const std::vector<Tra
     };
     constexpr double flat = 2; // opened drawings of 2,000 units are less high
     std::vector<Body> bodies;
-    const auto wayBetween = [&](size_t from, size_t to) {
-        return before[to].matrix().translation() - before[from].matrix().translation();
+    const auto wayBetween = [&](size_t from, size_t to) { // from where the first one's matrix puts the other
+        return before[to].origin() * before[to].matrix() - before[to].origin() * before[from].matrix();
+    };
+    const auto isPart = [&](size_t i, const Body& body) {
+        const Transform &place = before[i], &first = before[body.first];
+        if (length(place.rotation() - first.rotation()) > unlike)
+            return false;
+        const Vec3 way = wayBetween(body.first, i), size = place.scale() - first.scale();
+        if (!body.isLogo)
+            return length(way) < unlike && length(size) < unlike;
+        const Vec3 ahead = Vec3(0, 0, 1) * first.rotationMatrix();
+        return (length(way) < flat || length(cross(way, ahead)) < unlike) && std::hypot(size.x, size.y) < unlike;
     };
     for (size_t i = 0; i < objects.size(); i++) {
         const bool isShape = isLogoShape(*objects[i]);
-        const auto body = std::ranges::find_if(bodies, [&](const Body& each) {
-            const Transform &place = before[i], &first = before[each.first];
-            return isShape == each.isLogo && length(place.rotation() - first.rotation()) < unlike &&
-                   length(place.scale() - first.scale()) < unlike &&
-                   length(wayBetween(each.first, i)) < (isShape ? flat : unlike);
-        });
+        const auto body =
+            std::ranges::find_if(bodies, [&](const Body& each) { return isShape == each.isLogo && isPart(i, each); });
         if (body == bodies.end()) {
             bodies.push_back({i, isShape});
         } else {
@@ -643,10 +649,16 @@ static void keepWhole(const std::vector<Object*>& objects, const std::vector<Tra
         Matrix4 turn;
         invertMatrix(turn, old.rotationMatrix());
         turn = turn * first.rotationMatrix();
+        const bool isUpright = std::hypot(first.rotation().x, first.rotation().y) < unlike;
         for (size_t i : body.others) {
+            const Transform& own = objects[i]->transform();
+            const Vec3 way = wayBetween(body.first, i);
             Placement place(first);
             place.setPivot(before[i].origin());
-            place.translation += wayBetween(body.first, i) * turn;
+            place.translation += way * turn;
+            place.scale.z = own.scale().z;
+            if (isMove && isUpright && length(way) >= flat) // a typed height makes a raised shape flat again
+                place.translation.z = own.translation().z;
             objects[i]->transform() = place.transform();
         }
     }
@@ -674,7 +686,7 @@ static Edit applyPlacement(Controls& controls, const qvEvent& event)
         keepStacked(objects, before);
     }
     if (edit != Edit::None)
-        keepWhole(objects, before);
+        keepWhole(objects, before, event.controlId <= ResetPosition);
     if (edit == Edit::Done)
         keepPlacement();
     return edit;

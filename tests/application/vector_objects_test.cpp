@@ -202,6 +202,32 @@ TEST_F(VectorObjects, KeepTheirOrderInALargeLogo)
     EXPECT_EQ(height(29), highest) << "put back";
 }
 
+// A letter was brought forward and made thicker.
+TEST_F(VectorObjects, ReliefsStayWhole)
+{
+    write("badge.ai", layer("Red", square + std::string("110 110 m\n140 110 l\n140 190 l\nf\n")));
+    ASSERT_EQ(manager.importIllustrator(test.path("badge.ai").c_str(), {}, false), 0);
+    ASSERT_EQ(scene.objectCount(), 2);
+    Transform &plate = object(0).transform(), &letter = object(1).transform();
+    letter.setTranslation(letter.translation() + Vec3(0, 0, 8));
+    letter.setScale({1, 1, 2});
+    const auto way = [&] { // from the letter's place on the plate
+        Matrix4 back;
+        invertMatrix(back, plate.matrix());
+        return letter.origin() * letter.matrix() * back - letter.origin();
+    };
+    panel.update(0);
+    play("click class:VolmoObjectPanel 9 154"); // opens the pane with the fields
+    for (const char* edit : {"click id:25\nkey ctrl+a\ntype 50", "click id:22\nkey ctrl+a\ntype 60",
+                             "click id:17\nkey ctrl+a\ntype 30", "click id:22\nkey ctrl+a\ntype 0"}) {
+        play(std::string(edit) + "\nkey Enter");
+        EXPECT_LT(length(way() - Vec3(0, 0, 8)), 0.1) << edit;
+        EXPECT_EQ(letter.scale().z, 2) << edit;
+    }
+    play("click id:19\nkey ctrl+a\ntype 20\nkey Enter");
+    EXPECT_LT(length(way()), 0.1) << "flat again";
+}
+
 // The menu of the set-up window goes through the panel.
 TEST_F(VectorObjects, StayWhereTheyWereDrawnIfTheUserWants)
 {
