@@ -178,6 +178,7 @@ private:
         bool isRenamed = false; // a swatch has given way to one of another kind
     };
     LoadedBin loadSwatchBin(SwatchKind kind, bool clearFirst, bool merges);
+    void tellUnreadable(SwatchKind kind, const std::string& file, const std::vector<std::string>& indexed);
 
     int m_viewerMode = CameraMode, m_viewerTool = TumbleTool;
     bool m_objectAxisMode = false;
@@ -195,6 +196,8 @@ private:
     SwatchKind m_failedBin = NoSwatch; // the same for a bin
     // Swatches whose files this run has read or written, in lower case. Others may belong to a second window.
     std::map<SwatchKind, std::set<std::string>> m_ownSwatches;
+    // Files that can't be read, as the user knows. The index names them, too, behind the swatches.
+    std::map<SwatchKind, std::set<std::string>> m_unreadableSwatches;
 };
 
 SceneX* currentScene();              // null without an application or a scene

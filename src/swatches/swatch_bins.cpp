@@ -235,6 +235,8 @@ int VolmoSceneManager::saveSwatchBin(SwatchKind kind, VolmoStyle* style, bool in
         index += std::string(preset->name()) + "\n";
         names.insert(preset->name());
     }
+    for (const std::string& file : m_unreadableSwatches[kind])
+        index += file + "\n";
     save(indexPath(kind), index);
     if (failed.empty())
         for (const auto& [preset, name] : renamed)
@@ -500,6 +502,21 @@ private:
 
 }
 
+// Once, not at each start
+void VolmoSceneManager::tellUnreadable(SwatchKind kind, const std::string& file,
+                                       const std::vector<std::string>& indexed)
+{
+    if (std::ranges::count(indexed, file) == 0) {
+        if (quietMode)
+            return;
+        getApp()->showMessage(("Unable to load " + std::string(styleKind(kind).word) + " swatch: " + file).c_str());
+        std::string index;
+        readWholeFile(indexPath(kind), index);
+        saveFile(indexPath(kind), index + file + "\n");
+    }
+    m_unreadableSwatches[kind].insert(file);
+}
+
 VolmoSceneManager::LoadedBin VolmoSceneManager::loadSwatchBin(SwatchKind kind, bool clearFirst, bool merges)
 {
     const StyleKind& info = styleKind(kind);
@@ -512,6 +529,7 @@ VolmoSceneManager::LoadedBin VolmoSceneManager::loadSwatchBin(SwatchKind kind, b
     BinLoader loader(kind, merges);
     // From the last one to the first: each goes to the front.
     const std::vector<std::string> names = swatchNames(kind);
+    m_unreadableSwatches[kind].clear();
     for (auto name = names.rbegin(); name != names.rend(); ++name) {
         cursor.count();
         FilePath path;
@@ -521,8 +539,7 @@ VolmoSceneManager::LoadedBin VolmoSceneManager::loadSwatchBin(SwatchKind kind, b
             continue;
         SwatchFile swatch(kind, file);
         if (!swatch.preset->hasContent()) {
-            getApp()->showMessage(
-                ("Unable to load " + std::string(info.word) + " swatch: " + *name + info.extension).c_str(), false);
+            tellUnreadable(kind, *name + info.extension, names);
             continue; // a new swatch of that name leaves the file alone
         }
         m_ownSwatches[kind].insert(lower(*name));

@@ -135,6 +135,31 @@ TEST_F(Swatches, TellOnceThatTheyCantBeSaved)
     EXPECT_EQ(result, 0);
 }
 
+TEST_F(Swatches, TellOnceThatTheyCantBeRead)
+{
+    add(MaterialSwatch, "Gold");
+    add(MaterialSwatch, "Red");
+    scenes.saveAllSwatchBins();
+    const fs::path gold = folder(MaterialSwatch) / "Gold.qvm";
+    const std::string sound = TextFiles::read(gold);
+    TextFiles::write(gold, "no swatch");
+    bool isLoaded = false;
+    addStep("look", [&] { EXPECT_TRUE(isLoaded); }); // too early while a box is open
+    const auto load = [&] {
+        isLoaded = false;
+        loadBins();
+        isLoaded = true;
+    };
+    play(load, "expect \"*Unable to load*Gold.qvm*\" text active\nanswer OK");
+    play(load, "look");
+    scenes.saveAllSwatchBins();
+    play(load, "look");
+    EXPECT_EQ(cells(MaterialSwatch), "Red00");
+    TextFiles::write(gold, sound);
+    loadBins();
+    EXPECT_EQ(cells(MaterialSwatch), "Red00 Gold01");
+}
+
 // A second window has saved one under the same name.
 TEST_F(Swatches, LeaveFilesOfOthersAlone)
 {
