@@ -1,6 +1,7 @@
 #include "modeling/true_type.h"
 
 #include "core/feedback.h"
+#include "modeling/text_attributes.h"
 #include "platform/encoding.h"
 
 #include <algorithm>
@@ -76,6 +77,9 @@ void TrueTypeFontParser::parse(const char* path)
             continue;
         Outline outline;
         readGlyph(glyph, outline, 0);
+        if (outline.ends.count() == 0 && !outline.isBlank &&
+            !isSpaceCode(record.code)) // as missing as one without a glyph
+            continue;
         int start = 0;
         for (int end : outline.ends) {
             record.contours[record.contours.addOne()].appendRange(outline.points.at(start), end - start);
@@ -265,6 +269,8 @@ void TrueTypeFontParser::readGlyph(int glyph, Outline& out, int depth)
     seek(loca.offset, (m_longOffsets ? 4 : 2) * glyph);
     for (unsigned& p : place)
         p = m_longOffsets ? m_in->readU32() : 2 * m_in->readU16();
+    const unsigned blankSize = 12; // at most: its head
+    out.isBlank = place[1] >= place[0] && place[1] - place[0] <= blankSize;
     if (place[1] <= place[0] || place[0] >= glyf.length)
         return;
     seek(glyf.offset, place[0]);
@@ -321,6 +327,7 @@ void TrueTypeFontParser::readComposedGlyph(Outline& out, int depth)
     enum { Words = 1, Distances = 2, Scale = 8, More = 32, TwoScales = 64, Matrix = 128, ItsMetrics = 512 };
     FontByteStream& in = *m_in;
     const int mostPoints = 65535; // that the format can count
+    out.isBlank = true;
     for (int flags = More; flags & More && in.hasMore() && out.points.count() <= mostPoints;) {
         flags = in.readU16();
         const int glyph = in.readU16();
@@ -345,6 +352,7 @@ void TrueTypeFontParser::readComposedGlyph(Outline& out, int depth)
         Outline piece;
         readGlyph(glyph, piece, depth + 1);
         in.seek(next);
+        out.isBlank &= piece.isBlank;
         if (flags & ItsMetrics)
             out.measured = piece.measured;
         if (flags & (Scale | TwoScales | Matrix))

@@ -30,7 +30,8 @@ private:
     struct Outline {
         Array<GlyphPoint> points;
         Array<int> ends;
-        int measured = 0; // the glyph whose advance and bearing it has: its own, or one that it is composed of
+        int measured = 0;     // the glyph whose advance and bearing it has: its own, or one that it is composed of
+        bool isBlank = false; // by intention: else one without points is damaged
     };
 
     void seek(unsigned base, unsigned offset = 0);

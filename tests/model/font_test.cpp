@@ -296,7 +296,7 @@ TEST_F(FontTest, FilesMayEndInsideOfAGlyph)
     for (size_t end = 2000; end < 4000; end += 5) {
         const std::string path = writeFile("cut", bytes.substr(0, outlines + end));
         const Font font(FontFileKind::TrueType, "", path.c_str(), nullptr);
-        EXPECT_GT(font.advance('A'), 0);
+        EXPECT_GT(font.advance(' '), 0);
     }
 }
 
@@ -314,6 +314,23 @@ TEST_F(FontTest, BytesFromElsewhereAreNoOutline)
             for (const CompositeCurve2& contour : font.outline(code).contours)
                 curves += contour.curves.count();
         EXPECT_LT(curves, 20000) << shift;
+    }
+}
+
+// So a placeholder stands for them, and the user is told.
+TEST_F(FontTest, DamagedLettersAreMissing)
+{
+    const std::string sound = TextFiles::read(
+        *installedFonts([](const char* p) { return std::string(p).ends_with("LiberationSans-Regular.ttf"); }).begin());
+    const size_t place = placeOfTable(sound, "glyf");
+    const size_t start = getBE32(sound, place), size = getBE32(sound, place + 4);
+    for (const char damage : {'\0', '\x7F', '\xFF'}) {
+        std::string bytes = sound;
+        bytes.replace(start, size, size, damage);
+        const Font font(FontFileKind::TrueType, "", writeFile("damaged", bytes).c_str(), nullptr);
+        EXPECT_FALSE(font.hasGlyph('A')) << int(damage);
+        EXPECT_FALSE(font.hasGlyph(0xC4)) << int(damage); // is composed of others
+        EXPECT_TRUE(font.hasGlyph(' ')) << int(damage);
     }
 }
 
