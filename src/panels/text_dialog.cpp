@@ -324,14 +324,14 @@ void VolmoTextDialog::scroll(bool toCaret)
 
 // ---- OK
 
-bool VolmoTextDialog::isChanged() const
+bool VolmoTextDialog::isChanged(const TextBlock* before) const
 {
-    return !m_block || m_block->centerTextBlock != isCenterChecked() || !m_block->looksLike(m_edit->textBlock());
+    return !before || before->centerTextBlock != isCenterChecked() || !before->looksLike(m_edit->textBlock());
 }
 
 bool VolmoTextDialog::accept()
 {
-    if (!isChanged())
+    if (!isChanged(m_block))
         return true;
     if (m_block && !getApp()->objectManager->lettersShareTheirPlace(*m_block) &&
         alertBox(this, "Warning: Editing text may reset the orientation of some characters.", "Keep Edits",
@@ -343,7 +343,11 @@ bool VolmoTextDialog::accept()
 
 bool VolmoTextDialog::onQuit()
 {
-    if (isChanged() && !m_edit->textBlock().isBlank(false)) // an emptied one may be about to get other words
+    SceneX scratch;
+    TextBlock* const before = m_block ? new TextBlock(&scratch, *m_block, CopyShared) : nullptr;
+    if (before) // the user hasn't chosen the fonts that stand in for missing ones
+        reportMissingFonts(*before, nullptr, false, true);
+    if (isChanged(before) && !m_edit->textBlock().isBlank(false)) // an emptied one may be about to get other words
         takeText();
     return true;
 }

@@ -41,7 +41,7 @@ private:
     void showAttributes();
     void layOut();
     void scroll(bool toCaret);
-    bool isChanged() const;
+    bool isChanged(const TextBlock* before) const;
     void takeText();
 
     TextBlock* m_block;

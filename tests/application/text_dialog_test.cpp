@@ -197,6 +197,9 @@ TEST_F(TextDialog, AnEndFromOutsideKeepsWhatWasTyped)
     EXPECT_EQ(scene.objectCount(), 3);
     edit(&text(), "key ctrl+a\ntype \" \"\nquit"); // the new words were still to come
     EXPECT_EQ(scene.objectCount(), 3);
+    std::strcpy(text().attrAt(0)->name, "Gone Bold");
+    edit(&text(), "answer ok\nquit"); // nobody has chosen another font
+    EXPECT_STREQ(text().attrAt(0)->name, "Gone Bold");
 }
 
 TEST_F(TextDialog, AsksAndTells)
