@@ -136,9 +136,10 @@ void VolmoFrameManager::applyCurrentWorkspace()
         panel(TimelinePanel) && panel(AnimationControlPanel) && !lists(TimelinePanel) && !lists(AnimationControlPanel);
     const bool wasClosed = lacksAnimation && tree->whole && tree->whole->root->holdsPanel(TimelinePanel);
     if (!panel(TimelinePanel) && !panel(AnimationControlPanel)) {
+        std::unique_ptr<qvFrameTree> before = (tree->whole ? tree->whole : tree)->copy();
         removeBottomBand(*tree);
-        if (lists(TimelinePanel) && !tree->whole) // among others, and comes back there in a run that has it
-            tree->whole = tree->copy();
+        if (lists(TimelinePanel) || lists(AnimationControlPanel)) // among others; a run that has them puts all back
+            tree->whole = std::move(before);
     } else if (lacksAnimation && !wasClosed)
         addAnimationPanels(*tree, getApp()->sceneManager->animationWindowAdvanced());
     const bool isOwn = isAlike(m_layout.tree, m_own.tree);

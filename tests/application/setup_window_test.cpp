@@ -274,13 +274,20 @@ TEST(SetupWindow, ClosedPanelsComeBackToTheirPlaces)
     program.open(objects + "look\nclick text:OK");
     EXPECT_EQ(program.layout, standard);
 
-    // Animation panels beside another one, through a run without them
-    program.put("Prefs", manager(leaf("Current", "Current", "Panel 2\nPanel 3\nPanel 12\nPanel 13\n")));
-    for (const auto& [panels, layout] : {std::pair("2,3,13", "2* 3 12 13"), {"", "12*"}, {"2,3,13", "2 3* 12 13"}}) {
-        setenv("QV_EXTRA_PANELS", panels, 1);
-        program.restart();
-        program.open("look\nclick text:OK");
-        EXPECT_EQ(program.layout, layout);
+    // Animation panels beside another one, through a run without them; then with one of them below
+    const char* const below = "SplitDirection 2\nSplitAmount 400\n"
+                              "begin qvFrameTreeNode\nPanel 2\nPanel 12\nPanel 13\nend qvFrameTreeNode\n"
+                              "begin qvFrameTreeNode\nPanel 3\nend qvFrameTreeNode\n";
+    for (const auto& [tree, before, after] :
+         {std::tuple("Panel 2\nPanel 3\nPanel 12\nPanel 13\n", "2* 3 12 13", "2 3* 12 13"),
+          {below, "(2* 12 13 / 3*)", "(2* 12 13 / 3*)"}}) {
+        program.put("Prefs", manager(leaf("Current", "Current", tree)));
+        for (const auto& [panels, layout] : {std::pair("2,3,13", before), {"", "12*"}, {"2,3,13", after}}) {
+            setenv("QV_EXTRA_PANELS", panels, 1);
+            program.restart();
+            program.open("look\nclick text:OK");
+            EXPECT_EQ(program.layout, layout);
+        }
     }
     unsetenv("QV_EXTRA_PANELS");
 }
