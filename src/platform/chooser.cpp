@@ -99,6 +99,7 @@ public:
             constexpr int kLabel = 50;
             addText(kNameLabel, "Name:", {kFormEdge, y + 4, kFormEdge + kLabel, y + 4 + kLineHeight});
             addField(kName, chooser->name, {kFormEdge + kLabel, y, right, y + kFieldHeight});
+            SendMessage(item(kName), EM_SETLIMITTEXT, MAX_PATH - 1, 0); // it takes whole paths, too
             y += kFieldHeight + kFormGap;
             if (!chooser->types.empty()) {
                 addText(0, "Type:", {kFormEdge, y + 5, kFormEdge + kLabel, y + 5 + kLineHeight});

@@ -14,8 +14,8 @@ using namespace plat;
 namespace
 {
 
-constexpr size_t kMostCharacters = 255;
-constexpr int kMargin = 2; // left and right of the text; the caret needs it
+constexpr size_t kMostCharacters = 255; // in a field that sets no limit of its own
+constexpr int kMargin = 2;              // left and right of the text; the caret needs it
 constexpr UINT kBlinkTimer = 1, kBlinkMs = 500;
 constexpr COLORREF kSelection = RGB(45, 98, 232);
 
@@ -30,6 +30,7 @@ struct Edit : WindowData {
     bool caretLit = true;
     POINT scroll{}; // of the text to the left and up
     HFONT font = nullptr;
+    size_t most = kMostCharacters;
 };
 
 // Everything that a message does, for one field.
@@ -47,7 +48,7 @@ public:
 
     void setText(const char* text)
     {
-        m_text.assign(text, std::min(std::strlen(text), kMostCharacters));
+        m_text.assign(text, std::min(std::strlen(text), m_edit.most));
         m_edit.before.reset();
         m_edit.scroll = {};
         select(0, 0);
@@ -278,7 +279,7 @@ private:
     {
         if (keptAsUtf8(m_text))
             return replaceWithin(toUtf8(text));
-        text.resize(std::min(text.size(), kMostCharacters - (m_text.size() - (last() - first()))));
+        text.resize(std::min(text.size(), m_edit.most - (m_text.size() - (last() - first()))));
         if (text.ends_with('\r'))
             text.pop_back();
         if (text.empty() && first() == last())
@@ -294,7 +295,7 @@ private:
     {
         const std::string before = outside(0, first()) + utf8;
         const std::string text = textInside(before + outside(last(), m_text.size()));
-        if (text.size() > kMostCharacters || (utf8.empty() && first() == last()))
+        if (text.size() > m_edit.most || (utf8.empty() && first() == last()))
             return;
         m_edit.before = now();
         m_text = text;
@@ -380,6 +381,9 @@ LRESULT plat::editProcedure(HWND handle, UINT message, WPARAM first, LPARAM seco
     case WM_SETFONT:
         edit.font = reinterpret_cast<HFONT>(first);
         InvalidateRect(handle, nullptr, FALSE);
+        return 0;
+    case EM_SETLIMITTEXT:
+        edit.most = first;
         return 0;
     case EM_SETSEL: {
         // (0, -1) selects everything, (-1, 0) nothing.

@@ -376,10 +376,14 @@ TEST_F(Choosers, OpenWhatIsTypedOrChosenByArrows)
 {
     const std::string path = (folder / "three.fbx").string(), greek = (folder / "Τίτλος.qvo").string();
     std::ofstream(greek) << "x";
+    const std::string deep = "Logos/" + std::string(240, 'd') + "/" + std::string(240, 'e') + "/Τίτλος.qvo";
+    std::filesystem::create_directories((folder / deep).parent_path());
+    std::ofstream(folder / deep) << "x";
     const std::pair<std::string, const char*> cases[] = {
         {"type " + path, "three.fbx"},
         {"clipboard " + path + "\nkey Down\nkey ctrl+v", "three.fbx"}, // in place of the name chosen before
         {"clipboard " + greek + "\nkey ctrl+v", "Τίτλος.qvo"},
+        {"clipboard " + (folder / deep).string() + "\nkey ctrl+v", deep.c_str()},
         {"key Down\nkey Down", "One.qvo"}, // the first one is a folder
         {"key PageDown\nkey Up\nkey Up", "three.fbx"},
         {"key Down\nkey Enter\nexpect \"Logos |*\" text active\ntype " + path, "three.fbx"},
