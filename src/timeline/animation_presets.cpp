@@ -17,10 +17,13 @@
 #include "document/ui_strings.h"
 #include "scene/object.h"
 #include "scene/scene.h"
+#include "scene/scene_operations.h"
 #include "timeline/track_row.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
+#include <string>
 #include <tuple>
 
 static constexpr int incompatibleText = 265;
@@ -264,6 +267,16 @@ static bool findRoom(const VolmoTrackControl& row, const AnimTrack& preset, Pres
     return true;
 }
 
+// Each track has scene groups of its own.
+static std::string groupNameFor(const AnimTrack& track, const char* name)
+{
+    SceneX& scene = *track.scene();
+    for (const SceneMember* other : scene.members(AnimTrackMember))
+        if (other != &track && static_cast<const AnimTrack*>(other)->groupMembers(scene.reference(name)).count())
+            return freeName(scene, name);
+    return name;
+}
+
 bool VolmoTrackManager::applyPresetTrack(Row& row, const AnimTrack& preset, bool replace,
                                          const std::function<void()>& beforeChange)
 {
@@ -276,6 +289,7 @@ bool VolmoTrackManager::applyPresetTrack(Row& row, const AnimTrack& preset, bool
         clearRange(&row, 0, frameLimit);
     SceneX& scene = *row.track.scene();
     bool isComplete = true;
+    std::map<std::string, std::string> groupNames; // in the preset, and here
     for (const auto& source : preset.segments) {
         int first = place.place(source->frameStart);
         if (const AnimTrackSegment* taken = row.track.segmentAtFrame(first))
@@ -292,14 +306,22 @@ bool VolmoTrackManager::applyPresetTrack(Row& row, const AnimTrack& preset, bool
         made->takeSettings(*source);
         made->takeElementSettings(*source);
         made->groups.clear();
-        // Another title may have some letters of the same names: they belong neither together nor in that order.
+        // What went as a whole does so again, whatever it is made of. But another title may have some letters of the
+        // same names as a word: they belong neither together nor in that order.
         for (const AnimGroup& group : source->groups) {
             Members members;
-            for (const NamedRef& member : group.members)
-                if (SceneMember* object = scene.findObject(member.name()); made->containsObject(object))
-                    members.append(object);
-            if (members.count() == group.members.count())
-                made->groupObjects(&scene, group.group.name(), members, group.hard);
+            const bool isWhole = group.members.count() == source->elements.count();
+            if (isWhole)
+                made->elementObjects(members);
+            else
+                for (const NamedRef& member : group.members)
+                    if (SceneMember* object = scene.findObject(member.name()); made->containsObject(object))
+                        members.append(object);
+            std::string& name = groupNames[group.group.name()];
+            if (name.empty())
+                name = groupNameFor(row.track, group.group.name());
+            if (isWhole || members.count() == group.members.count())
+                made->groupObjects(&scene, name.c_str(), members, group.hard);
         }
         auto* transition = dynamic_cast<AnimTransition*>(made);
         if (transition && transition->launchOrder.count() < static_cast<AnimTransition&>(*source).launchOrder.count())

@@ -509,6 +509,34 @@ TEST_F(Timeline, APresetComesBackToItsOwnTrack)
     EXPECT_EQ(static_cast<AnimTransition&>(*row.track.segment(1)).launchOrder.count(), 0);
 }
 
+TEST_F(Timeline, APresetMovesAnotherTitleAsAWhole)
+{
+    VolmoTrackControl &source = addTrack("Source", "P0-9 T10-29 P30-39"), &row = addTrack("Row", "P0-9");
+    const auto addSpheres = [&](int track, int count) {
+        Array<SceneMember*> all;
+        while (count--)
+            all.append(new ObjectP(&scene(), "Sphere"));
+        tracks.addObjectsToTrack(track, all, nullptr, true);
+        tracks.trackAt(track)->associatedObjects(all);
+        return all;
+    };
+    source.track.segment(0)->groupObjects(&scene(), "Title", addSpheres(0, 1), true);
+    source.track.propagateSegments(0);
+    tracks.selectTrackRows(&source, false);
+    play([&] { tracks.saveAnimationPreset("Turn", "Object Animations"); }, "answer Track\n");
+
+    const Array<SceneMember*> title = addSpheres(1, 3); // of more letters, and selected
+    EXPECT_EQ(tracks.loadAnimationPreset("Turn", "Object Animations", true), 0);
+    ASSERT_EQ(text(row), "P0-9 T10-29 P30-39");
+    for (const auto& segment : row.track.segments) {
+        ASSERT_EQ(segment->groups.count(), 1);
+        EXPECT_EQ(segment->groups[0].members.count(), title.count());
+        EXPECT_TRUE(segment->groups[0].hard);
+        EXPECT_TRUE(segment->groups[0].group == row.track.segment(0)->groups[0].group);
+        EXPECT_FALSE(segment->groups[0].group == source.track.segment(0)->groups[0].group);
+    }
+}
+
 TEST_F(Timeline, DamagedPresetsChangeNothing)
 {
     const char* folder = "Object Animations";
