@@ -326,8 +326,9 @@ static void takeElement(AnimElement& element, const AnimElement& other)
 void AnimTrackSegment::takeElementSettings(const AnimTrackSegment& other)
 {
     setDescription(other.description);
-    for (int i = 0; i < std::min(elements.count(), other.elements.count()); i++)
-        takeElement(elements[i], other.elements[i]);
+    const int last = other.elements.count() - 1;
+    for (int i = 0; i < elements.count() && last >= 0; i++)
+        takeElement(elements[i], other.elements[std::min(i, last)]); // a longer title goes with its first letters
     modified = true;
 }
 

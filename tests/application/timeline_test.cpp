@@ -522,6 +522,8 @@ TEST_F(Timeline, APresetMovesAnotherTitleAsAWhole)
     };
     source.track.segment(0)->groupObjects(&scene(), "Title", addSpheres(0, 1), true);
     source.track.propagateSegments(0);
+    for (AnimElement& element : source.track.segment(2)->elements)
+        element.tweak.move = {0, 200, 0};
     tracks.selectTrackRows(&source, false);
     play([&] { tracks.saveAnimationPreset("Turn", "Object Animations"); }, "answer Track\n");
 
@@ -535,6 +537,8 @@ TEST_F(Timeline, APresetMovesAnotherTitleAsAWhole)
         EXPECT_TRUE(segment->groups[0].group == row.track.segment(0)->groups[0].group);
         EXPECT_FALSE(segment->groups[0].group == source.track.segment(0)->groups[0].group);
     }
+    for (const AnimElement& element : row.track.segment(2)->elements)
+        EXPECT_EQ(element.tweak.move.y, 200) << element.target.name();
 }
 
 TEST_F(Timeline, DamagedPresetsChangeNothing)
