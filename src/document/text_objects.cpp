@@ -199,8 +199,8 @@ void TextBuilder::keepLetters()
     }
 }
 
-// Word by word: what is typed over "Monday morning" has two words to take the place of. What begins a line joins the
-// letter behind it.
+// Word by word: what is typed over "Monday morning", or after it was deleted, has two words to take the place of. What
+// begins a line joins the letter behind it.
 void TextBuilder::findPlaces(const TextBlock& oldBlock)
 {
     const auto skip = [&](int i, bool blanks) {
@@ -208,7 +208,7 @@ void TextBuilder::findPlaces(const TextBlock& oldBlock)
             i++;
         return i;
     };
-    int source = -1, word = -1, last = -1; // the old character before this one
+    int source = -1, word = -1, first = -1, last = -1; // the old character before this one
     for (int i = 0; i < m_block.charCount(); i++) {
         last = std::max(last, m_block.chars[i].origIndex);
         if (const int own = lookSource(m_block.chars[i].origIndex); own != source) {
@@ -217,12 +217,13 @@ void TextBuilder::findPlaces(const TextBlock& oldBlock)
         }
         if (source < 0 || m_block.chars[i].isSpace())
             continue;
-        if (word < 0)
-            word = skip(source, true);
-        else if (m_block.chars[i - 1].isSpace())
+        if (word < 0) { // before a blank, what was deleted there goes first
+            const int behind = skip(source, true);
+            word = first = source > last && source != behind ? skip(last + 1, true) : behind;
+        } else if (m_block.chars[i - 1].isSpace())
             word = skip(skip(word, false), true);
         if (word < m_oldByChar.count() && m_oldByChar[word].object &&
-            (!m_kept.count(m_oldByChar[word].object) || (word == source && word > last)))
+            (!m_kept.count(m_oldByChar[word].object) || (word == first && source > last)))
             m_beside[i] = &m_oldByChar[word];
     }
 }
@@ -254,7 +255,9 @@ void TextBuilder::makeLetters()
         } else if (getsObject(i)) {
             const int source = lookSource(m_block.chars[i].origIndex);
             const bool hasSource = source >= 0 && source < m_oldByChar.count() && m_oldByChar[source].object;
-            m_letters[i] = makeLetter(i, hasSource ? m_oldByChar[source].look : m_look);
+            m_letters[i] = makeLetter(i, hasSource     ? m_oldByChar[source].look
+                                         : m_beside[i] ? m_beside[i]->look // beside a blank
+                                                       : m_look);
             if (m_beside[i])
                 m_parent = m_beside[i]->parent;
             m_parents[i] = m_parent;

@@ -185,6 +185,26 @@ TEST_F(TextDialog, OpensWhereItWasClosed)
     EXPECT_EQ(last.dialogX, 0);
 }
 
+// Also when these were deleted first. Each letter's depth tells its line.
+TEST_F(TextDialog, NewWordsLookLikeThoseInTheirPlace)
+{
+    typeText("One\r Two", textAttr("Liberation Sans", 80), false);
+    const auto style = [&](int i) { return scene.objectAt<ObjectX>(i)->style(); };
+    for (int i = 0; i < 6; i++)
+        style(i)->setDepth(i < 3 ? 1 : 2);
+    const std::pair<std::string, const char*> cases[] = {{"key shift+End\nkey Delete", "11222"},
+                                                         {"key Down\nkey Home\nkey shift+End\nkey Delete", "11122"},
+                                                         {"key Down\nkey Home", "11122222"}};
+    for (const auto& [keys, depths] : cases) {
+        edit(&text(), "key Left\n" + keys + "\ntype ab\nclick id:1");
+        std::string after;
+        for (int i = 0; i < scene.objectCount(); i++)
+            after += numberText(style(i)->depth());
+        EXPECT_EQ(after, depths) << keys;
+        application.app->sceneManager->undo();
+    }
+}
+
 // The user logs out, or the display is lost.
 TEST_F(TextDialog, AnEndFromOutsideKeepsWhatWasTyped)
 {
