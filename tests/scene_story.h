@@ -39,7 +39,7 @@ public:
             } else {
                 member->push_back(line);
             }
-            if (line.starts_with("end "))
+            if (line.starts_with("end ") || line.ends_with("end ImageFile")) // it stands behind a picture's bytes
                 depth--;
         }
         for (const std::string& name : shown)
