@@ -262,6 +262,41 @@ TEST_F(TextObjects, StandOnOneLineInAllPoses)
     }
 }
 
+// Letters that were turned one by one at a pose: new ones turn in their places, too.
+TEST_F(TextObjects, TurnOneByOneAsTheOthersDo)
+{
+    const struct {
+        int first, count;
+        const char* typed;
+    } cases[] = {{3, 0, "x"}, {1, 1, "xy"}, {0, 3, "xy"}};
+    VolmoTrackManager& tracks = *application.app->trackManager;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.typed);
+        TextBlock* text = typeText("ABH", sans(), false);
+        AnimTrack& track = *scene().trackAt(0);
+        Array<SceneMember*> letters;
+        track.associatedObjects(letters);
+        track.insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+        tracks.setCurrentTime(60);
+        for (SceneMember* letter : letters)
+            static_cast<ObjectX*>(letter)->transform().setRotation({0, 180, 0});
+        application.finishMove();
+        tracks.setCurrentTime(0);
+        editText(*text, [&](TextBlock& edited) {
+            if (c.count)
+                typeOver(edited, c.first, c.count, c.typed);
+            else
+                insertText(edited, c.first, c.typed, sans());
+        });
+        const std::string places = objects();
+        tracks.setCurrentTime(60);
+        EXPECT_EQ(objects(), places);
+        for (int i = 0; i < scene().objectCount(); i++)
+            EXPECT_NEAR(scene().objectAt(i)->transform().rotation().y, 180, 0.001) << i;
+        application.app->sceneManager->clearObjects();
+    }
+}
+
 TEST_F(TextObjects, WhatIsTypedOverThemTakesTheirPosesAndGroups)
 {
     const struct {
