@@ -188,6 +188,7 @@ bool QuorvaneApp::runWindow(const char* title, bool modal)
     sceneManager->clearOfflineCamera();
     frames.setFrameTree(nullptr);
     sceneManager->savePrefs();
+    clearUndoHistory(sceneManager->currentScene.get()); // else what only it uses would be stored with the picture
     sceneManager->updateScene();
     return ok;
 }

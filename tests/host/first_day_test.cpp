@@ -195,3 +195,21 @@ click text:OK
         EXPECT_TRUE(seen("redone", i + 1) == seen("done", i + 1)) << "redone: " << steps[i];
     }
 }
+
+TEST_F(FirstDay, DeletedTextIsNotStoredWithThePhoto)
+{
+    work(newPhoto("photo.png"), R"(
+key ctrl+t
+type First
+key ctrl+Enter
+key Delete
+key ctrl+t
+type Sale
+key ctrl+Enter
+click text:OK)");
+    const std::string stored = read(folder + "photo.png.qvscene"), outline = "begin ProfileT";
+    int outlines = 0;
+    for (size_t at = 0; (at = stored.find(outline, at)) != std::string::npos; at++)
+        outlines++;
+    EXPECT_EQ(outlines, 4);
+}
