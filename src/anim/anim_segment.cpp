@@ -202,14 +202,17 @@ bool AnimTrackSegment::goesAlone(int i) const
     const AnimTrack::Home* home = track.home(own.target, i);
     if (!home || (isMoveOnly(own.startOffset) && isMoveOnly(own.tweak)))
         return false;
+    const Placement goal = home->placement + own.startOffset + own.tweak;
     for (int j = 0; j < elements.count(); j++) {
         const AnimElement& other = elements[j];
         if (j == i || !isSame(own.startOffset, other.startOffset) || !isSame(own.tweak, other.tweak))
             continue;
         const AnimTrack::Home* otherHome = track.home(other.target, j);
-        if (otherHome && isSamePlace(home->placement, otherHome->placement) &&
-            !isSamePlace(home->placement + own.startOffset + own.tweak,
-                         otherHome->placement + other.startOffset + other.tweak))
+        if (!otherHome)
+            continue;
+        Placement beside = home->placement; // the other may stand elsewhere until all letters have joined
+        beside.setPivot(otherHome->placement.origin);
+        if (!isSamePlace(goal, beside + other.startOffset + other.tweak))
             return true;
     }
     return false;

@@ -268,11 +268,12 @@ TEST_F(TextObjects, TurnOneByOneAsTheOthersDo)
     const struct {
         int first, count;
         const char* typed;
-    } cases[] = {{3, 0, "x"}, {1, 1, "xy"}, {0, 3, "xy"}};
+        bool centre; // then the other letters make room, too
+    } cases[] = {{3, 0, "x", false}, {1, 1, "xy", false}, {0, 3, "xy", false}, {0, 0, "xy", true}, {0, 3, "xy", true}};
     VolmoTrackManager& tracks = *application.app->trackManager;
     for (const auto& c : cases) {
-        SCOPED_TRACE(c.typed);
-        TextBlock* text = typeText("ABH", sans(), false);
+        SCOPED_TRACE(std::string(c.typed) + (c.centre ? " centred" : ""));
+        TextBlock* text = typeText("ABH", sans(), c.centre);
         AnimTrack& track = *scene().trackAt(0);
         Array<SceneMember*> letters;
         track.associatedObjects(letters);
