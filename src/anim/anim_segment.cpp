@@ -366,7 +366,7 @@ void AnimTrackSegment::takeElementSettings(const AnimTrackSegment& other)
     setDescription(other.description);
     const int last = other.elements.count() - 1;
     for (int i = 0; i < elements.count() && last >= 0; i++)
-        takeElement(elements[i], other.elements[std::min(i, last)]); // a longer title goes with its first letters
+        takeElement(elements[i], other.elements[std::min(i, last)]); // further letters do as the last one
     modified = true;
 }
 

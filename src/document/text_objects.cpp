@@ -208,7 +208,8 @@ void TextBuilder::findPlaces(const TextBlock& oldBlock)
             i++;
         return i;
     };
-    int source = -1, word = -1, first = -1, last = -1; // the old character before this one
+    int source = -1, word = -1, first = -1; // old characters: the neighbour, where this word joins, the first one did
+    int last = -1;                          // the old character before this one
     for (int i = 0; i < m_block.charCount(); i++) {
         last = std::max(last, m_block.chars[i].origIndex);
         if (const int own = lookSource(m_block.chars[i].origIndex); own != source) {
@@ -255,9 +256,8 @@ void TextBuilder::makeLetters()
         } else if (getsObject(i)) {
             const int source = lookSource(m_block.chars[i].origIndex);
             const bool hasSource = source >= 0 && source < m_oldByChar.count() && m_oldByChar[source].object;
-            m_letters[i] = makeLetter(i, hasSource     ? m_oldByChar[source].look
-                                         : m_beside[i] ? m_beside[i]->look // beside a blank
-                                                       : m_look);
+            const OldLetter* model = hasSource ? &m_oldByChar[source] : m_beside[i]; // a blank is none
+            m_letters[i] = makeLetter(i, model ? model->look : m_look);
             if (m_beside[i])
                 m_parent = m_beside[i]->parent;
             m_parents[i] = m_parent;

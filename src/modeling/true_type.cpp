@@ -77,8 +77,8 @@ void TrueTypeFontParser::parse(const char* path)
             continue;
         Outline outline;
         readGlyph(glyph, outline, 0);
-        if (outline.ends.count() == 0 && !outline.isBlank &&
-            !isSpaceCode(record.code)) // as missing as one without a glyph
+        const bool isDamaged = outline.ends.count() == 0 && !outline.isBlank && !isSpaceCode(record.code);
+        if (isDamaged) // as missing as one without a glyph
             continue;
         int start = 0;
         for (int end : outline.ends) {
