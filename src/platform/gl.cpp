@@ -9,7 +9,7 @@
 #include <GL/gl.h>
 
 #include <algorithm>
-#include <utility>
+#include <iterator>
 
 using namespace plat;
 
@@ -43,11 +43,20 @@ struct {
     std::shared_ptr<FrameBuffer> buffer;
 } current;
 
-bool open()
+EGLContext makeContext()
 {
-    if (display != EGL_NO_DISPLAY)
-        return true;
-    const EGLDisplay found = eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr);
+    const EGLint wanted[] = {EGL_CONTEXT_MAJOR_VERSION,
+                             3,
+                             EGL_CONTEXT_MINOR_VERSION,
+                             3,
+                             EGL_CONTEXT_OPENGL_PROFILE_MASK,
+                             EGL_CONTEXT_OPENGL_COMPATIBILITY_PROFILE_BIT,
+                             EGL_NONE};
+    return eglCreateContext(display, config, hidden, wanted);
+}
+
+bool openWith(EGLDisplay found)
+{
     const EGLint wanted[] = {EGL_SURFACE_TYPE,
                              EGL_PBUFFER_BIT,
                              EGL_RENDERABLE_TYPE,
@@ -66,21 +75,32 @@ bool open()
                              8,
                              EGL_NONE};
     EGLint count = 0;
-    if (!eglInitialize(found, nullptr, nullptr) || !eglBindAPI(EGL_OPENGL_API) ||
-        !eglChooseConfig(found, wanted, &config, 1, &count) || !count) {
-        static bool told = false;
-        if (!std::exchange(told, true))
-            logLine("OpenGL is not available: previews stay empty");
+    if (!eglInitialize(found, nullptr, nullptr))
         return false;
-    }
     display = found;
-    return true;
+    if (eglBindAPI(EGL_OPENGL_API) && eglChooseConfig(display, wanted, &config, 1, &count) && count)
+        hidden = makeContext();
+    if (hidden != EGL_NO_CONTEXT)
+        return true;
+    eglTerminate(display);
+    display = EGL_NO_DISPLAY;
+    return false;
 }
 
-EGLContext makeContext()
+// The first card may be too old, or have no driver that draws off the screen. The last device is OpenGL in software.
+bool open()
 {
-    const EGLint profile[] = {EGL_CONTEXT_OPENGL_PROFILE_MASK, EGL_CONTEXT_OPENGL_COMPATIBILITY_PROFILE_BIT, EGL_NONE};
-    return eglCreateContext(display, config, hidden, profile);
+    if (openWith(eglGetPlatformDisplay(EGL_PLATFORM_SURFACELESS_MESA, EGL_DEFAULT_DISPLAY, nullptr)))
+        return true;
+    EGLDeviceEXT devices[16];
+    EGLint count = 0;
+    if (const auto list = PFNEGLQUERYDEVICESEXTPROC(eglGetProcAddress("eglQueryDevicesEXT")))
+        list(EGLint(std::size(devices)), devices, &count);
+    for (int i = 0; i < count; i++)
+        if (openWith(eglGetPlatformDisplay(EGL_PLATFORM_DEVICE_EXT, devices[i], nullptr)))
+            return true;
+    logLine("OpenGL is not available: previews stay empty");
+    return false;
 }
 
 // The buffer of the window that a drawing context belongs to, in its present size. The screen has one of 1 × 1.
@@ -126,7 +146,8 @@ BOOL SetPixelFormat(HDC device, int, const PIXELFORMATDESCRIPTOR*)
 
 HGLRC wglCreateContext(HDC device)
 {
-    if (!contextOf(device) || !open())
+    static const bool isOpen = open();
+    if (!contextOf(device) || !isOpen)
         return nullptr;
     if (hidden == EGL_NO_CONTEXT)
         hidden = makeContext();

@@ -16,6 +16,7 @@
 static const char* const sharedSource = R"(
 const int POINT = 0, DIRECTIONAL = 1, SPOT = 2;
 const int ABRUPT = 0, LINEAR = 1, INVERSE_SQUARE = 2, NONE = 3;
+const float SAME_DEPTH = 2e-8; // depths end at 1/8, and some cards tell shaders other last bits than they store
 
 struct Light {
     vec3 color; float strength;
@@ -121,7 +122,8 @@ void main()
     ivec2 here = ivec2(gl_FragCoord.xy);
     float depth = gl_FragCoord.z;
 #ifdef LAYER
-    if (depth <= texelFetch(layerBefore, here, 0).r || depth >= texelFetch(opaqueDepths, here, 0).r)
+    if (depth <= texelFetch(layerBefore, here, 0).r + SAME_DEPTH ||
+        depth >= texelFetch(opaqueDepths, here, 0).r - SAME_DEPTH)
         discard;
 #endif
 #ifdef HIDERS
@@ -405,7 +407,7 @@ void main()
     a = min(a, 1.0);
     result = vec4(min(color, a), a) * opacity;
 #ifdef LAYER
-    if (gl_FragCoord.z >= texelFetch(opaqueDepths, ivec2(gl_FragCoord.xy), 0).r)
+    if (gl_FragCoord.z >= texelFetch(opaqueDepths, ivec2(gl_FragCoord.xy), 0).r - SAME_DEPTH)
         result = vec4(0.0); // at one place, the opaque surface covers the other
 #endif
 }
