@@ -38,7 +38,7 @@ struct TileBin {
 struct LineRenderer::Data {
     RenderView view;
     int samples = 1;
-    bool depthPass = false;
+    int shadowSoftness = 0; // 0: not the depth pass
     std::vector<RenderItem> items;
     std::vector<ItemData> itemData;
     std::vector<Primitive> primitives;
@@ -60,7 +60,7 @@ struct LineRenderer::Data {
         int corners[3];
         triangleVertices(triangle, corners);
         return TriangleCover(view, points[size_t(corners[0])], points[size_t(corners[1])], points[size_t(corners[2])],
-                             depthPass ? 0 : item.faceRetreat() * view.pixelScale);
+                             shadowSoftness ? 0 : item.faceRetreat() * view.pixelScale);
     }
     const LineQuad& lineOf(const Primitive& line) const { return itemData[size_t(line.item)].lines[size_t(line.line)]; }
 
@@ -80,7 +80,7 @@ void LineRenderer::Data::addTriangles(int index)
         const PackedPolygon& polygon = item.mesh->polygons[i];
         const RenderSurface& surface = *item.surface(polygon.group);
         if (polygon.kind != MeshFace || surface.kind == SurfaceKind::None ||
-            (depthPass && surface.kind == SurfaceKind::LineHider))
+            (shadowSoftness && surface.kind == SurfaceKind::LineHider))
             continue;
         for (int k = 0; k + 2 < polygon.count; k++) {
             Primitive triangle{index, i, k};
@@ -88,7 +88,7 @@ void LineRenderer::Data::addTriangles(int index)
             int corners[3];
             triangleVertices(triangle, corners);
             triangle.back = isSeenFromBehind(item, normals, view, corners);
-            if (!triangle.back || item.bothSides || depthPass)
+            if (!triangle.back || item.bothSides || shadowSoftness)
                 primitives.push_back(triangle);
         }
     }
@@ -102,7 +102,7 @@ void LineRenderer::Data::addLines(int index)
     const NormalTransform normals(item.world);
     for (size_t i = 0; i < lines.size(); i++) {
         const RenderSurface& surface = *item.surface(item.mesh->polygons[lines[i].polygon].group);
-        if (depthPass && surface.material)
+        if (shadowSoftness && surface.material)
             continue; // the faces cast the shadow; their lines would lie in it
         Primitive line{index, lines[i].polygon, lines[i].triangle, int(i)};
         line.kind = surface.clearLines ? SurfaceKind::SeeThrough : SurfaceKind::Opaque;
@@ -116,7 +116,7 @@ void LineRenderer::Data::addLines(int index)
 void LineRenderer::Data::addItem(int index)
 {
     const RenderItem& item = items[size_t(index)];
-    if (!depthPass)
+    if (!shadowSoftness)
         item.object->elementInterp(item.quality); // for interpolateElements
     std::vector<CoverPoint>& points = itemData[size_t(index)].points;
     for (const Vec3& p : eyePoints(item, view))
@@ -171,7 +171,7 @@ void LineRenderer::Data::sortIntoTiles(const RenderContext& settings)
     tiles.resize(bins.size());
 }
 
-LineRenderer::LineRenderer(SceneX& scene, const RenderContext& settings, Camera* camera, bool depthPass)
+LineRenderer::LineRenderer(SceneX& scene, const RenderContext& settings, Camera* camera, int shadowSoftness)
     : m_data(std::make_unique<Data>())
 {
     if (!camera)
@@ -179,10 +179,10 @@ LineRenderer::LineRenderer(SceneX& scene, const RenderContext& settings, Camera*
     if (!camera || settings.outputWidth < 1 || settings.outputHeight < 1)
         return;
     Data& data = *m_data;
-    data.depthPass = depthPass;
-    data.samples = depthPass ? 1 : std::clamp(settings.aaLevel, 1, 8);
-    data.view = depthPass ? viewOfLight(*camera, int(settings.outputWidth), int(settings.outputHeight))
-                          : viewOfPicture(*camera, settings);
+    data.shadowSoftness = shadowSoftness;
+    data.samples = shadowSoftness ? 1 : std::clamp(settings.aaLevel, 1, 8);
+    data.view = shadowSoftness ? viewOfLight(*camera, int(settings.outputWidth), int(settings.outputHeight))
+                               : viewOfPicture(*camera, settings);
     collectRenderItems(scene, settings, false, data.items);
     data.itemData.resize(data.items.size());
     for (size_t i = 0; i < data.items.size(); i++)
@@ -259,7 +259,7 @@ TileRasterizer::TileRasterizer(const LineRenderer::Data& data, const TileBin& bi
                                          std::min(tileSide, int(data.view.width) - bin.column * tileSide),
                                          std::min(tileSide, int(data.view.height) - bin.row * tileSide),
                                          data.samples,
-                                         data.depthPass ? 0 : 0.5},
+                                         data.shadowSoftness ? 0 : 0.5},
       m_nearest(size_t(m_grid.count()))
 {
     tile.x0 = m_grid.x;
@@ -306,44 +306,36 @@ static bool castsShadowAt(int x, int y, double opacity)
     return place - std::floor(place) < opacity;
 }
 
-static bool lieIn(const Box3& inner, const Box3& outer, double margin)
-{
-    return inner.xmin >= outer.xmin - margin && inner.xmax <= outer.xmax + margin &&
-           inner.ymin >= outer.ymin - margin && inner.ymax <= outer.ymax + margin &&
-           inner.zmin >= outer.zmin - margin && inner.zmax <= outer.zmax + margin;
-}
-
-// Letters and the plate in which they lie must not darken each other. So objects whose faces lie nearly in one plane
-// count as one, and what is wholly inside a solid object doesn't count.
+// To the light, objects that overlap are one solid: letters and the plate in which they lie don't darken each other.
+// It ends at its back, or else at the next surface within it, so that the shadow of raised letters begins at their
+// foot. When that surface is close behind a slanting front, it is taken for deeper: else the front would lie in the
+// shadow's soft edge, and show as dark lines what is hidden in the solid.
 void TileRasterizer::listDepths()
 {
-    struct Way { // of the light through an object: the two nearest surfaces
-        Hit start, end;
+    struct Solid {      // as the light meets it at one place
+        Hit start, end; // the same for an open mesh
+        Hit inner;      // the next surface within it
     };
     const RenderView& view = m_data.view;
-    const double gap = 2 * (view.right - view.left) / view.width; // two cells; in a perspective view at distance 1
-    const auto isInPlane = [&](const Hit& hit, const Hit& nearer) {
-        return nearer.key - hit.key <= gap * (view.perspective ? nearer.key : 1);
+    const auto cellAt = [&](const Hit& hit) { // its side, as a difference of keys
+        return (view.right - view.left) / view.width * (view.perspective ? hit.key : 1);
     };
-    const auto itemOf = [&](const Hit& hit) -> const RenderItem& {
-        return m_data.items[size_t(m_shapes[size_t(hit.shape)].primitive->item)];
-    };
-    const auto isInside = [&](const Way& way, const Way& solid) {
-        if (solid.end.shape < 0)
+    const auto join = [&](Solid& solid, const Solid& deeper) { // false when they don't overlap
+        const double flat = 2 * cellAt(solid.start);
+        const bool isInPlane = solid.start.key - deeper.start.key <= flat;
+        if (!isInPlane && !(deeper.start.key > solid.end.key + flat))
             return false;
-        const RenderItem &around = itemOf(solid.end), &inner = itemOf(way.start);
-        // Light meets a logo's line, which is a wall, only once; but also the ground in which an object stands.
-        const double margin = gap / (view.perspective ? solid.end.key : 1);
-        if (way.end.shape < 0 ? !lieIn(inner.bounds, around.bounds, margin)
-                              : way.end.key < solid.end.key && !isInPlane(way.end, solid.end))
-            return false;
-        const Primitive& last = *m_shapes[size_t(solid.end.shape)].primitive;
-        return last.back && last.line < 0 && !around.bothSides && inner.opacity <= around.opacity &&
-               !isSeeThrough(*around.surface(around.mesh->polygons[last.polygon].group)->material, 1);
+        const Hit& inner = isInPlane ? deeper.inner : deeper.start;
+        if (inner.key > solid.inner.key)
+            solid.inner = inner;
+        if (deeper.end.key < std::min(deeper.start.key, solid.end.key))
+            solid.end = deeper.end;
+        return true;
     };
 
     const size_t count = m_nearest.size();
-    std::vector<Way> nearest(count), next(count), own(count);
+    std::vector<Solid> nearest(count), next(count); // what is behind these hardly ever counts
+    std::vector<Solid> own(count);                  // of one object
     for (size_t i = 0; i < m_shapes.size();) {
         const int item = m_shapes[i].primitive->item;
         const double opacity = m_data.items[size_t(item)].opacity;
@@ -353,23 +345,26 @@ void TileRasterizer::listDepths()
                     !castsShadowAt(m_grid.x + sample % m_grid.width, m_grid.y + sample / m_grid.width, opacity))
                     return;
                 Hit hit{key, int(i)};
-                Way& way = own[size_t(sample)];
-                if (hit.key > way.start.key)
-                    std::swap(hit, way.start);
-                if (hit.key > way.end.key)
-                    way.end = hit;
+                Solid& solid = own[size_t(sample)];
+                if (hit.key > solid.start.key)
+                    std::swap(hit, solid.start);
+                if (hit.key > solid.end.key)
+                    solid.end = hit;
             });
         for (size_t k = 0; k < count; k++) {
             if (own[k].start.shape < 0)
                 continue;
-            Way way = std::exchange(own[k], {}), &first = nearest[k];
-            if (way.start.key > first.start.key)
-                std::swap(way, first);
-            if (isInPlane(way.start, first.start)) {
-                if (first.end.shape < 0 || (way.end.shape >= 0 && way.end.key < first.end.key))
-                    first.end = way.end;
-            } else if (way.start.key > next[k].start.key && !isInside(way, first)) {
-                next[k] = way;
+            Solid solid = std::exchange(own[k], {});
+            if (solid.end.shape < 0)
+                solid.end = solid.start;
+            if (solid.start.key > nearest[k].start.key)
+                std::swap(solid, nearest[k]);
+            if (!join(nearest[k], solid)) {
+                if (solid.start.key > next[k].start.key)
+                    std::swap(solid, next[k]);
+                join(next[k], solid);
+            } else if (join(nearest[k], next[k])) {
+                next[k] = {};
             }
         }
     }
@@ -382,9 +377,17 @@ void TileRasterizer::listDepths()
         return &m_tile.m_depthPool.back();
     };
     for (size_t k = 0; k < count; k++) {
-        const Way &first = nearest[k], &second = next[k];
-        const bool isBetween = second.start.key > first.end.key && !isInside(second, first);
-        m_tile.m_depths.push_back(add(first.start, add(isBetween ? second.start : first.end, nullptr)));
+        const auto& [start, back, inner] = nearest[k];
+        Hit end = back.key < start.key ? back : next[k].start;
+        if (inner.shape >= 0) {
+            const double slant = m_shapes[size_t(start.shape)].plane.slope() + cellAt(start); // more, for bevels
+            const double least = 2 * m_data.shadowSoftness * slant;
+            // Not quite to the back: the shadow of a ball that is half in a wall would end sharply, as the wall lies at
+            // the ball's middle.
+            const float deepest = end.key + (start.key - end.key) / 5;
+            end.key = std::max(deepest, std::min(inner.key, float(start.key - least)));
+        }
+        m_tile.m_depths.push_back(add(start, add(end, nullptr)));
     }
 }
 
@@ -522,7 +525,7 @@ RenderTile& LineRenderer::tile(int i)
     if (!tile) {
         tile = std::make_unique<RenderTile>();
         TileRasterizer rasterizer(*m_data, m_data->bins[size_t(i)], *tile);
-        if (m_data->depthPass)
+        if (m_data->shadowSoftness)
             rasterizer.listDepths();
         else
             rasterizer.listFragments();

@@ -31,7 +31,7 @@ CachedTexture* backgroundTexture(SceneX& scene, const RenderContext& context)
 
 // ---- Surfaces
 
-bool isSeeThrough(const MaterialX& material, double opacity)
+static bool isSeeThrough(const MaterialX& material, double opacity)
 {
     return opacity < 1 || material.style == MaterialX::SHADOW_CATCHER ||
            (material.flags & MaterialX::TransparencyFlag && material.getTransparency() > 0) ||

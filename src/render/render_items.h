@@ -55,7 +55,6 @@ struct RenderItem {
     const RenderSurface* surface(int group) const; // null for a group without polygons
 };
 
-bool isSeeThrough(const MaterialX& material, double opacity);                // wholly or in part
 std::vector<Vec3> eyePoints(const RenderItem& item, const RenderView& view); // the mesh's vertices as the eye sees them
 // Whether the eye sees the side of a triangle from which its corner normals point away.
 bool isSeenFromBehind(const RenderItem& item, const NormalTransform& normals, const RenderView& view,

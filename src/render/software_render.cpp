@@ -131,7 +131,7 @@ int renderShadowBand(const ShadowBandJob& job)
     settings.selectedOnly = job.settings.selectedOnly;
     settings.restrictToRect = true;
     settings.outputRect = job.band;
-    LineRenderer renderer(job.scene, settings, &job.camera, true);
+    LineRenderer renderer(job.scene, settings, &job.camera, job.map.softness);
     for (int i = 0; i < renderer.tileCount(); i++) {
         const RenderTile& tile = renderer.tile(i);
         const PixelArea area = job.band.cut({tile.x0, tile.y0, tile.x1, tile.y1});

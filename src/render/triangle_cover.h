@@ -98,6 +98,9 @@ public:
         m_bounds.finish();
     }
 
+    // How much the key changes at most from one pixel to the next.
+    double slope() const { return std::abs(m_key.a) + std::abs(m_key.b); }
+
     // The weights of corners 0 and 1 at a place on the screen. Nothing changes where the triangle's plane isn't seen.
     void weightsAt(const Vec2& place, Vec2& weights) const
     {

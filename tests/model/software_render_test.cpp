@@ -37,6 +37,7 @@ TEST(ShadowMaps, HoldTheMiddleBetweenTheNearestSurfaces)
     scene.add(PrimitiveCube, {6, 20, 40}, {10, 0, 20}, "defaultMtl");   // inside the cube
     scene.add(PrimitivePlane, {4, 20, 0}, {-5, 0, 40}, "defaultMtl");   // as well
     scene.context.shadowMapSize = 64;
+    const double softEdge = scene.light.getShadowSoftness() * 140 / 64.0; // so far the front stays lit
     const std::unique_ptr<ShadowMap> map = buildShadowMap(scene, scene.light, scene.context);
     ASSERT_TRUE(map);
     double x0, y0, z0, x1, y1, z1;
@@ -44,7 +45,8 @@ TEST(ShadowMaps, HoldTheMiddleBetweenTheNearestSurfaces)
     EXPECT_NEAR(x1 - x0, 140, 1e-6);
     EXPECT_NEAR(y1 - y0, 40, 1e-6);
     EXPECT_NEAR(z1, 105, 1e-6); // the box and a twentieth in front of it
-    for (const auto& [column, depth] : {std::pair(16, 30.0), {5, 55.0}, {7, 55.0}, {9, 55.0}, {13, 55.0}})
+    for (const auto& [column, depth] :
+         {std::pair(16, 30.0), {5, 55.0}, {7, 5 + softEdge}, {9, 55.0}, {13, 5 + softEdge}})
         EXPECT_NEAR(map->depths()[size_t(32 * 64 + column)], depth, 1e-3) << column;
     EXPECT_EQ(map->depths()[32 * 64 + 60], 0);
 
@@ -112,6 +114,47 @@ TEST(ShadowMaps, ShadowsLieWhereTheLightIsStopped)
         releaseShadowMaps(scene);
         EXPECT_EQ(light.getShadowMap(), nullptr);
     }
+}
+
+// As those of a logo: slanting light leaves one of them through its side, and is in the next by then.
+TEST(ShadowMaps, ShapesInOnePlaneDontDarkenEachOther)
+{
+    RenderScene scene;
+    scene.light.transform().setRotation({-38, -72, 0});
+    scene.light.setShadowDarkness(1);
+    for (double x : {-40, 0, 40})
+        scene.add(PrimitiveCube, {60, 100, 20}, {x, 0, x / 4000}, "defaultMtl");
+    scene.add(PrimitiveCube, {10, 40, 20}, {5, 0, -0.5}, "defaultMtl"); // hidden
+    scene.context.shadows = true;
+    ASSERT_TRUE(prepareRender(scene, scene.context));
+    for (double x = -60; x <= 60; x += 0.7)
+        for (double y = -40; y <= 40; y += 0.7)
+            ASSERT_NEAR(scene.light.shadowFactor({x, y, 10.01}), 1, 0.01) << x << ", " << y;
+
+    scene.add(PrimitiveCube, {20, 20, 20}, {0, 0, 5}, "defaultMtl"); // sticks out
+    ASSERT_TRUE(prepareRender(scene, scene.context));
+    const double side = scene.light.getDirection().x > 0 ? -1 : 1;
+    EXPECT_NEAR(scene.light.shadowFactor({11 * side, 0, 10.01}), 0, 0.01);
+    EXPECT_NEAR(scene.light.shadowFactor({-11 * side, 0, 10.01}), 1, 0.01);
+    releaseShadowMaps(scene);
+}
+
+TEST(ShadowMaps, TheShadowOfABallHalfInAWallHasNoSharpEnd)
+{
+    RenderScene scene;
+    scene.light.setShadowDarkness(1);
+    scene.add(PrimitivePlane, {300, 300, 0}, {}, "defaultMtl");
+    scene.add(PrimitiveSphere, {30, 30, 30}, {}, "defaultMtl");
+    scene.context.shadows = true;
+    scene.context.shadowMapSize = 512;
+    ASSERT_TRUE(prepareRender(scene, scene.context));
+    const auto litAt = [&](int degrees) {
+        const double angle = degrees * M_PI / 180;
+        return scene.light.shadowFactor({31 * std::cos(angle), 31 * std::sin(angle), 0});
+    };
+    for (int i = 0; i < 360; i++)
+        EXPECT_NEAR(litAt(i), litAt(i + 1), 0.15) << i;
+    releaseShadowMaps(scene);
 }
 
 // Also a sharp one, and without a pattern
