@@ -1,5 +1,11 @@
 // The file is a list of operators, one a line, behind their operands:
 //
+//     (Sky) 0 2 Bd                     a gradient from one end to the other, with two colours:
+//     1 0 0 0 1 50 100 %_Bs            each with its model, the middle of the way to the next one, and its place
+//     0 0 0 0 1 1 1 2 1 6 50 0 %_BS    newer versions write the opacity and a 6 behind the model
+//     BD
+//     %AI5_EndGradient
+//     %%EndSetup                       from here on the drawing
 //     %AI5_BeginLayer                  a layer: its settings, its name, then what is on it
 //     1 1 1 1 0 0 0 79 128 255 Lb
 //     (Layer 1) Ln
@@ -28,15 +34,22 @@ static bool isBlank(char c)
     return c == ' ' || (c >= '\t' && c <= '\r');
 }
 
+static std::vector<Vec2> controlPoints(std::span<const CompositeCurve2> contours)
+{
+    std::vector<Vec2> points;
+    for (const CompositeCurve2& contour : contours)
+        for (const Curve2& curve : contour.curves)
+            for (int i = 0; i < curve.pointCount(); i++)
+                points.push_back(curve.point(i));
+    return points;
+}
+
 // By the control points, which is close enough to tell the direction
 static double areaOf(const CompositeCurve2& contour)
 {
-    Array<Vec2> points;
-    for (const Curve2& curve : contour.curves)
-        for (int i = 0; i < curve.pointCount(); i++)
-            points.append(curve.point(i));
+    const std::vector<Vec2> points = controlPoints({&contour, 1});
     double sum = 0;
-    for (int i = 1; i + 1 < points.count(); i++)
+    for (size_t i = 1; i + 1 < points.size(); i++)
         sum += cross(points[i] - points[0], points[i + 1] - points[0]);
     return sum / 2;
 }
@@ -72,7 +85,7 @@ bool AIParser::parse(bool layersAsObjects, const char* layerName, bool singlePro
     m_nextGroup = m_scene.maxNumberAfterPrefix("Group ") + 1;
 
     IllustratorText text;
-    if (!text.open(m_path.c_str()))
+    if (!text.open(m_path.c_str()) || !readGradients(text))
         return false;
     for (std::string_view line; text.readLine(line) && line != "%%PageTrailer";)
         if (!readComment(line))
@@ -97,10 +110,10 @@ bool AIParser::readComment(std::string_view line)
         beginLayer();
     else if (line == "%AI5_EndLayer--")
         endLayer();
-    else if (line == "%AI3_BeginCrops")
-        m_cropMarks = true;
-    else if (line == "%AI3_EndCrops")
-        m_cropMarks = false;
+    else if (line == "%AI3_BeginCrops" || line.ends_with("%AI5_BeginRaster")) // a mask's bytes aren't announced
+        m_passOver = true;
+    else if (line == "%AI3_EndCrops" || line.ends_with("%AI5_EndRaster"))
+        m_passOver = false;
     else if (line.ends_with(" m")) // a copy of a path that stands elsewhere
         m_ignorePath = true;
     return true;
@@ -114,7 +127,7 @@ void AIParser::readOperator(std::string_view line)
     while (!line.empty() && isBlank(line.back()))
         line.remove_suffix(1);
     const size_t nameLength = size_t(std::find_if(line.rbegin(), line.rend(), isBlank) - line.rbegin());
-    if (m_cropMarks || nameLength < 1 || nameLength > longestName)
+    if (m_passOver || nameLength < 1 || nameLength > longestName)
         return;
     const std::string_view name = line.substr(line.size() - nameLength);
     splitOperands(line.substr(0, line.size() - nameLength));
@@ -136,6 +149,8 @@ void AIParser::readOperator(std::string_view line)
     else if (!m_layer.invisible && !m_layer.unwanted) {
         readGroup(name);
         readColor(name);
+        if (name == "Bg")
+            fillWithGradient(line);
         if (!m_hidden && !m_hiddenDepth && name.size() == 1)
             readPath(name[0]);
     }
@@ -197,25 +212,31 @@ void AIParser::readPath(char name)
 
 void AIParser::readColor(std::string_view name)
 {
-    enum Model { Gray, Cmyk, Rgb, Global };
     struct ColorOperator {
         std::string_view fill, stroke;
-        Model model;
+        ColorModel model;
     };
     static constexpr ColorOperator operators[] = {{"g", "G", Gray},  {"k", "K", Cmyk},     {"x", "X", Cmyk},
-                                                  {"Xa", "XA", Rgb}, {"Xx", "XX", Global}, {"Xk", "XK", Global}};
+                                                  {"Xa", "XA", Rgb}, {"Xx", "XX", Global}, {"Xk", "XK", Global},
+                                                  {"Xs", "XS", Gray}}; // "[Registration]"
     const auto* found = std::find_if(std::begin(operators), std::end(operators), [&](const ColorOperator& each) {
         return name == each.fill || name == each.stroke;
     });
     if (found == std::end(operators))
         return;
     PaintColor& target = name == found->fill ? m_fill : m_stroke;
-    ColorF& color = target.color;
+    setColor(target.color, found->model);
+    target.isNew = true;
+    m_fillColors.push_back(m_fill.color);
+}
+
+void AIParser::setColor(ColorF& color, ColorModel model) const
+{
     // Behind the inks may stand red, green and blue. A global colour goes on with its name, tint and type.
     const size_t count = m_operands.size();
-    const bool isRgb = found->model == Rgb || (found->model == Global && number(4) && number(count - 1) == 1.0F);
-    if (found->model == Gray) {
-        const float gray = number(0).value_or(color.r);
+    const bool isRgb = model == Rgb || (model == Global && number(4) && number(count - 1) == 1.0F);
+    if (model == Gray) {
+        const float gray = number(count - 1).value_or(color.r);
         color = {gray, gray, gray, 1};
     } else if (isRgb) {
         const size_t first = count == 3 ? 0 : 4;
@@ -227,8 +248,6 @@ void AIParser::readColor(std::string_view name)
         };
         color = {channel(0), channel(1), channel(2), 1};
     }
-    target.isNew = true;
-    m_fillColors.push_back(m_fill.color);
 }
 
 AIParser::ColorRecord& AIParser::colorFor(const ColorF& color)
@@ -266,6 +285,73 @@ std::optional<float> AIParser::number(size_t operand) const
 Vec2 AIParser::point(size_t operand) const
 {
     return {number(operand).value_or(m_point.x), number(operand + 1).value_or(m_point.y)};
+}
+
+// ---- Gradients
+
+namespace
+{
+
+struct GradientStop {
+    ColorF color;
+    float middle, place; // from 0 to 1: of the way to the next one, and of the whole
+};
+
+}
+
+// A surface has but one colour. In the mean, each stop's reaches to the middles between it and its neighbours.
+static ColorF meanColor(std::vector<GradientStop> stops)
+{
+    if (stops.front().place > stops.back().place)
+        std::reverse(stops.begin(), stops.end());
+    ColorF mean;
+    float from = 0;
+    for (size_t i = 0; i < stops.size(); i++) {
+        const float to = i + 1 < stops.size() ? std::lerp(stops[i].place, stops[i + 1].place, stops[i].middle) : 1;
+        mean = mean + stops[i].color * (to - from);
+        from = to;
+    }
+    return {mean.r, mean.g, mean.b, 1};
+}
+
+static std::string gradientName(std::string_view line)
+{
+    const size_t begin = std::min(line.find('('), line.size());
+    return std::string(line.substr(begin, line.rfind(')') - begin));
+}
+
+// False: no drawing follows.
+bool AIParser::readGradients(IllustratorText& text)
+{
+    std::string name;
+    std::vector<GradientStop> stops;
+    for (std::string_view line; text.readLine(line);) {
+        if (line.starts_with(IllustratorText::drawingMark))
+            return true;
+        if (line.ends_with(" Bd")) {
+            name = gradientName(line);
+            stops.clear();
+        } else if (line.ends_with(" %_Bs") || line.ends_with(" %_BS")) {
+            splitOperands(line);
+            const auto fromEnd = [&](size_t i) { return number(m_operands.size() - 1 - i); };
+            const auto part = [&](size_t i) { return std::clamp(fromEnd(i).value_or(0) / 100, 0.0F, 1.0F); };
+            GradientStop stop{{}, part(2), part(1)};
+            const size_t behindColor = fromEnd(3) == 6.0F ? 6 : 4;
+            m_operands.resize(m_operands.size() - std::min(m_operands.size(), behindColor));
+            setColor(stop.color, m_operands.size() == 1 ? Gray : number(4) ? Rgb : Cmyk);
+            stops.push_back(stop);
+        } else if (line == "BD" && !stops.empty())
+            m_gradients[name] = meanColor(stops);
+        else if (line.starts_with("%AI5_EndGradient") && !text.skipToMark())
+            return false;
+    }
+    return false;
+}
+
+void AIParser::fillWithGradient(std::string_view line)
+{
+    if (const auto found = m_gradients.find(gradientName(line)); found != m_gradients.end())
+        m_fill = {found->second, true};
 }
 
 // ---- Layers
@@ -433,16 +519,20 @@ void AIParser::newProfile()
     m_results.push_back({profile, profile->name(), {}, {}, {}});
 }
 
+void AIParser::takeColor(PaintColor& color, std::optional<ColorF>& target)
+{
+    if (color.isNew)
+        target = color.color;
+    color.isNew = false;
+}
+
 void AIParser::finishProfile(int paint)
 {
     if (m_record < 0)
         return;
     ProfileRecord& record = m_results[size_t(m_record)];
-    for (auto [color, target] : {std::pair(&m_fill, &record.fill), std::pair(&m_stroke, &record.stroke)}) {
-        if (color->isNew)
-            *target = color->color;
-        color->isNew = false;
-    }
+    takeColor(m_fill, record.fill);
+    takeColor(m_stroke, record.stroke);
     record.profile->paintKind = paint;
     m_record = -1;
     endPath();
@@ -458,11 +548,34 @@ std::string AIParser::freeLayerName() const
     return name;
 }
 
+// Strokes have no width, so along the path before it one is that shape's rim: some versions write what is filled and
+// stroked as two paths. As two objects their walls would lie in one place, and show through one another.
+bool AIParser::joinLastShape(int paint)
+{
+    if (m_record < 1)
+        return false;
+    const ProfileRecord& present = m_results[size_t(m_record)];
+    ProfileRecord& last = m_results[size_t(m_record) - 1];
+    int& lastPaint = last.profile->paintKind;
+    const auto points = [](const ProfileRecord& record) {
+        return controlPoints(record.profile->inputOutline()->contours);
+    };
+    if ((paint != Stroked && lastPaint != Stroked) || points(last) != points(present))
+        return false;
+    if (paint != Stroked)
+        takeColor(m_fill, last.fill);
+    if (paint != Filled)
+        takeColor(m_stroke, last.stroke);
+    lastPaint = paint == lastPaint ? paint : FilledAndStroked;
+    last.isSeen &= present.isSeen;
+    return true;
+}
+
 void AIParser::finishObject(NameKind kind, int paint)
 {
     if (m_record < 0 || m_groupDepth > 0 || m_singleProfile || (m_layersAsObjects && kind != LayerName))
         return;
-    if (kind == GroupName && m_pathsInGroup == 0) {
+    if ((kind == GroupName && m_pathsInGroup == 0) || (kind != LayerName && joinLastShape(paint))) {
         m_results.pop_back();
         m_record = -1;
         endPath();

@@ -13,6 +13,7 @@
 #include <unordered_map>
 #include <vector>
 
+class IllustratorText;
 class MaterialX;
 class ProfileI;
 class SceneX;
@@ -48,6 +49,7 @@ public:
 private:
     enum Paint { Stroked, Filled, FilledAndStroked }; // as Profile::paintKind counts; together the highest counts
     enum NameKind { ObjectName, GroupName, LayerName };
+    enum ColorModel { Gray, Cmyk, Rgb, Global };
 
     struct ColorHash {
         size_t operator()(const ColorF& color) const
@@ -76,6 +78,9 @@ private:
     void readGroup(std::string_view name);
     void readPath(char name);
     void readColor(std::string_view name);
+    void setColor(ColorF& color, ColorModel model) const; // as the operands tell
+    bool readGradients(IllustratorText& text);
+    void fillWithGradient(std::string_view line);
     void splitOperands(std::string_view text);
     std::optional<float> number(size_t operand) const;
     Vec2 point(size_t operand) const;
@@ -93,7 +98,9 @@ private:
     void endPath();
 
     void newProfile();
+    static void takeColor(PaintColor& color, std::optional<ColorF>& target); // if it is new
     void finishProfile(int paint);
+    bool joinLastShape(int paint); // false: the present one is a shape of its own
     std::string freeLayerName() const;
     void finishObject(NameKind kind, int paint);
 
@@ -105,6 +112,7 @@ private:
     std::vector<ProfileRecord> m_results;
     std::vector<ColorF> m_fillColors; // in the file's order; few callers ask for colours
     std::unordered_map<ColorF, ColorRecord, ColorHash> m_colors;
+    std::unordered_map<std::string, ColorF> m_gradients; // the mean colour of each
     int m_nextInput = 1, m_nextObject = 1, m_nextGroup = 1;
 
     std::vector<std::string_view> m_operands; // of the present line
@@ -121,7 +129,7 @@ private:
     std::vector<OuterLayer> m_outerLayers;
     bool m_insideLayer = false;
     bool m_layerNamed = false; // any in the file
-    bool m_clipping = false, m_cropMarks = false, m_hidden = false;
+    bool m_clipping = false, m_passOver = false, m_hidden = false;
     int m_hiddenDepth = 0; // open groups, from the hidden one on
 
     int m_groupDepth = 0;

@@ -9,7 +9,6 @@
 #include <zstd.h>
 
 static constexpr size_t pieceSize = 65536;
-static constexpr std::string_view setupEnd = "%%EndSetup";
 
 // Unpacks data that come in pieces.
 class Unpacker
@@ -102,30 +101,38 @@ IllustratorText::~IllustratorText() = default;
 
 bool IllustratorText::open(const char* path)
 {
-    constexpr size_t longestMark = 32;
     if (!readWholeFile(path, m_file))
         return false;
     if (m_file.starts_with("%!PS-Adobe"))
         m_streams = {{m_file}};
     else if (m_file.starts_with("%PDF-1."))
         m_streams = findPrivateStreams(m_file);
-    while (readOn()) {
-        findPackedText();
-        const size_t found = m_text.find(setupEnd);
+    return skipToMark();
+}
+
+bool IllustratorText::skipToMark()
+{
+    constexpr size_t longestMark = 32;
+    for (;;) {
+        const size_t found =
+            std::min(m_text.find("%AI5_BeginGradient", m_position), m_text.find(drawingMark, m_position));
         if (found != m_text.npos) {
-            m_position = found + setupEnd.size();
+            m_position = found;
             return true;
         }
-        m_position = m_text.size() - std::min(m_text.size(), longestMark); // a mark may go on in the next piece
+        // a mark may go on in the next piece
+        m_position = std::max(m_position, m_text.size() - std::min(m_text.size(), longestMark));
+        if (!readOn())
+            return false;
+        findPackedText();
     }
-    return false;
 }
 
 void IllustratorText::findPackedText()
 {
     for (const PackedForm& form : packedForms) {
         const size_t found = m_text.find(form.mark);
-        if (m_textUnpacker || found == m_text.npos || found > m_text.find(setupEnd))
+        if (m_textUnpacker || found == m_text.npos || found > m_text.find(drawingMark))
             continue;
         m_textUnpacker = form.unpacker();
         m_packed = m_text.substr(found + form.mark.size());

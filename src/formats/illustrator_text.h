@@ -17,11 +17,15 @@ class Unpacker;
 class IllustratorText
 {
 public:
+    static constexpr std::string_view drawingMark = "%%EndSetup"; // a line before the drawing
+
     IllustratorText();
     ~IllustratorText();
 
-    // Stands at the first line of the drawing then. False: the file can't be read, or there is no drawing in it.
+    // Skips to the first mark. False: the file can't be read, or there is none in it.
     bool open(const char* path);
+    // To the next gradient or the mark before the drawing, whatever lies between; false: there is neither.
+    bool skipToMark();
 
     // Passes over empty lines and embedded data. The line is good until the next call; false at the end.
     bool readLine(std::string_view& line);

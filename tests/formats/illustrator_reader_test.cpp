@@ -54,11 +54,12 @@ std::string summary(const AIParser& reader)
     return text;
 }
 
-// Each "#f" in the drawing stands for a triangle that is painted by "f".
+// Each "#f" in the drawing stands for another triangle that is painted by "f".
 std::string drawing(std::string text)
 {
-    for (size_t mark; (mark = text.find('#')) != text.npos;)
-        text.replace(mark, 1, "0 0 m\n10 0 l\n0 10 L\n0 0 L\n");
+    int width = 10;
+    for (size_t mark; (mark = text.find('#')) != text.npos; width++)
+        text.replace(mark, 1, "0 0 m\n" + std::to_string(width) + " 0 l\n0 10 L\n0 0 L\n");
     return "%!PS-Adobe-3.0\nu\n%%EndSetup\n" + text + "\n%%PageTrailer\n#f\n";
 }
 
@@ -69,6 +70,9 @@ TEST(IllustratorReader, WhatBecomesAnOutline)
     const std::string named = "%AI5_BeginLayer\n1 Lb\n(A) Ln\n", end = "\nLB\n%AI5_EndLayer--\n";
     const std::string hiddenLayer = "%AI5_BeginLayer\n0 Lb\n(A) Ln\n", layerB = "%AI5_BeginLayer\n1 Lb\n(B) Ln\n";
     const std::string groups = "u\n#f\nu\n#S\nU\nU\n*u\n#F\n#f\n*U\n#b";
+    const auto ring = [](const std::string& paint) {
+        return "*u\n0 0 m\n9 0 l\n0 9 l\n" + paint + "\n1 1 m\n3 1 l\n1 3 l\n" + paint + "\n*U\n";
+    };
     const std::string nested = named + "1 0 0 Xa\n#f\n" + layerB + "0 0 1 Xa\n#s\n#s" + end + "#f" + end;
     std::string noise(3000, ' ');
     std::mt19937 random(1);
@@ -105,6 +109,7 @@ TEST(IllustratorReader, WhatBecomesAnOutline)
         // Hidden objects, crop marks, copies and embedded pictures
         {Default, "1 Xw\n1 g\nu\n0 Xw\n#f\nU\n#f", "Object 1:F1 100/100/100 -"},
         {Default, "%AI3_BeginCrops\n#f\n%AI3_EndCrops\n#s", "Object 1:S1"},
+        {Default, "%AI5_BeginRaster\n%%BeginData: 3\nXI\n#f\n%%EndData\nXH\n%AI5_EndRaster\n#s", "Object 1:S1"},
         {Default, "%_0 0 m\n10 0 l\n0 10 l\nf\n#s", "Object 1:S1"},
         {Default, "%%BeginData: 3000 Binary\n" + noise + "\n%%EndData\n#f", "Object 1:F1"},
         {Default, "%_%%BeginData: 99999\n#f", ""},
@@ -114,6 +119,12 @@ TEST(IllustratorReader, WhatBecomesAnOutline)
         {Default, "0 1 1 0 (Brand red) 0 x\n1 0 0 0 (Sky) 0 0 XX\n#b", "Object 1:B1 100/0/0 0/100/100"},
         {Default, "0 0 0 1 1 0.5 0 (A b) 0 1 Xx\n0 0 0 1 1 0.5 0 (A) 0 0 Xk\n#b", "Object 1:B1 0/0/0 -"},
         {Default, "0 0 0 1 1 0.5 0 (A b) 0 1 Xx\n#b\n#b", "Object 1:B1 100/50/0 -, Object 2:B1"},
+        {Default, "1 1 1 1 ([Registration]) 0 Xs\n#f", "Object 1:F1 0/0/0 -"},
+        // Filled and stroked by two paths
+        {Default, "1 0 0 Xa\n" + ring("f") + "0 1 0 Xa\n0 0 1 XA\n" + ring("s") + "#f",
+         "Object 1:B2 100/0/0 0/0/100, Object 2:F1 0/100/0 -"},
+        {Default, ring("S") + ring("F") + ring("F"), "Object 1:B2, Object 2:F2"},
+        {Layers, named + ring("f") + end + layerB + ring("s") + end, "A:F2, B:S2"},
     };
     for (const auto& [mode, text, expected] : cases) {
         SCOPED_TRACE(text.substr(0, 300));
@@ -123,6 +134,22 @@ TEST(IllustratorReader, WhatBecomesAnOutline)
         EXPECT_TRUE(parse(reader, mode));
         EXPECT_EQ(summary(reader), expected);
     }
+}
+
+// White reaches to 20% of (A), red to 25% of (B (2)). (C) has no stops, and (D) one without numbers.
+static const char gradients[] =
+    "%!PS-Adobe-3.0\n%AI5_BeginGradient: (A)\n(A) 0 2 Bd\n0 0 50 100 %_Bs\n1 0 20 0 %_Bs\nBD\n"
+    "(B \\(2\\)) 1 2 Bd\n0 0 0 0 1 0 0 2 1 6 50 0 %_BS\n1 1 0 0 (Deep blue) 0 3 1 6 50 50 %_BS\nBD\n"
+    "(C) 0 2 Bd\nBD\n(D) 0 1 Bd\n %_BS\nBD\n%AI5_EndGradient\n%%BeginData: 99999\n";
+
+TEST(IllustratorReader, GradientsGiveTheirMeanColor)
+{
+    write(gradients +
+          drawing("0 1 0 Xa\n#f\n1 (A) 0 0 Bg\n#f\n1 (B \\(2\\)) 0 0 Bg\n#f\n1 (C) 0 0 Bg\n#f\n1 (D) Bg\nBg"));
+    SceneX scene;
+    AIParser reader(scene);
+    ASSERT_TRUE(parse(reader, Default));
+    EXPECT_EQ(summary(reader), "Object 1:F1 0/100/0 -, Object 2:F1 20/20/20 -, Object 3:F1 25/0/75 -, Object 4:F1");
 }
 
 TEST(IllustratorReader, CurvesAndJoins)
@@ -269,8 +296,8 @@ TEST(IllustratorReader, PdfsHoldTheSameText)
 {
     std::string layers;
     for (int i = 0; i < 30; i++)
-        layers += "%AI5_BeginLayer\n1 Lb\n(L" + std::to_string(i) + ") Ln\n#f\n\n#s\n%AI5_EndLayer--\n";
-    const std::string text = drawing(layers);
+        layers += "%AI5_BeginLayer\n1 Lb\n(L" + std::to_string(i) + ") Ln\n1 (A) Bg\n#f\n\n#s\n%AI5_EndLayer--\n";
+    const std::string text = gradients + drawing(layers);
     write(text);
     SceneX scene;
     AIParser plain(scene);
@@ -290,7 +317,7 @@ TEST(IllustratorReader, PdfsHoldTheSameText)
 
 TEST(IllustratorReader, DamagedFiles)
 {
-    const std::string text = drawing("u\n#f\n#s\nU\n0 1 0 0 k\n#f");
+    const std::string text = gradients + drawing("u\n#f\n#s\nU\n0 1 0 0 k\n#f\n1 (A) 0 0 Bg\n#f");
     for (const std::string& whole :
          {text, pdf(text, {EachStream, 3, true}), pdf(text, {AllAsZlib, 2}), pdf(text, {AllAsZstandard, 2})}) {
         std::mt19937 random(1);
