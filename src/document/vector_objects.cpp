@@ -205,17 +205,11 @@ double liftBefore(const Array<SceneMember*>& others, const Array<SceneMember*>& 
 
 void settleInLogo(std::span<Object* const> objects)
 {
-    const auto isPutBack = [](const Placement& place, const Placement& first) {
-        return std::abs(place.translation.z - first.translation.z) < flat &&
-               length(place.rotation - first.rotation) < 1e-3;
-    };
     for (Object* object : objects) {
-        if (!isLogoShape(*object))
-            continue;
         const Placement place(object->transform()), first = VolmoObjectManager::firstPlacement(*object);
-        if (!isPutBack(place, first))
-            continue;
         const Vec3 lift(0, 0, first.translation.z - place.translation.z);
+        if (!isLogoShape(*object) || std::abs(lift.z) >= flat || length(place.rotation - first.rotation) >= 1e-3)
+            continue;
         for (Object* other : objects)
             if (isLogoShape(*other))
                 other->transform().setTranslation(other->transform().translation() + lift);

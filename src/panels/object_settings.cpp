@@ -17,7 +17,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
+#include <functional>
 #include <map>
 
 static VolmoObjectManager& manager()
@@ -561,132 +561,144 @@ static Edit applyToFlags(void (*change)(FlagCluster&, int), int item)
     return Edit::Done;
 }
 
-static double heightOf(Object& object)
+// The shapes of a logo share a track, and move as one. So do objects that were turned or sized as one: they have one
+// matrix, but different places. In older scenes shapes were turned each for itself: they have one place, and go on so.
+static bool areOne(const Transform& a, const Transform& b, bool areInOneLogo)
 {
-    return object.transform().translation().z;
+    if (a.matrix().volume() == 0) // a pose has made it flat: where others lie on it is lost
+        return false;
+    const auto areAlike = [](const Vec3& v, const Vec3& w) { return length(v - w) < 1e-3; };
+    if (areAlike(a.rotation(), b.rotation()) && areAlike(a.scale(), b.scale())) {
+        const Vec3& pivot = b.origin();
+        const bool haveOneMatrix = areAlike(pivot * a.matrix(), pivot * b.matrix());
+        if (haveOneMatrix != areAlike(a.translation(), b.translation()))
+            return haveOneMatrix;
+    }
+    return areInOneLogo;
 }
 
-// A shape of a logo lies a hair before those that it covers. When it is given one height with others, what was before
-// it or behind it stays so by a hair.
+// For each object the first part of its whole, or itself. Some are one only through a third part: letters above each
+// other still have one place after a turn to the side.
+static std::vector<size_t> firstParts(const std::vector<Object*>& objects, const std::vector<Transform>& places)
+{
+    std::vector<const AnimTrack*> logos; // null for what isn't of a logo
+    for (Object* object : objects)
+        logos.push_back(isLogoShape(*object) ? getApp()->trackManager->trackOfObject(object) : nullptr);
+    std::vector<size_t> firsts;
+    for (size_t i = 0; i < objects.size(); i++) {
+        firsts.push_back(i);
+        for (size_t j = 0; j < i; j++) {
+            const auto [first, other] = std::minmax({firsts[i], firsts[j]});
+            if (first != other && areOne(places[j], places[i], logos[i] && logos[i] == logos[j]))
+                std::ranges::replace(firsts, other, first);
+        }
+    }
+    return firsts;
+}
+
+static bool isSheared(const Matrix4& m)
+{
+    const Vec3 x = unit(m.axis(0)), y = unit(m.axis(1)), z = unit(m.axis(2));
+    return std::abs(dot(x, y)) + std::abs(dot(y, z)) + std::abs(dot(z, x)) > 1e-6;
+}
+
+// Puts a part where the first one takes it. No pose and no file holds a shear: what lies askew on the first part is
+// sized along its own axes.
+static void follow(Transform& part, const Transform& before, const Matrix4& matrix, const AnimDelta& change)
+{
+    part.setMatrix(matrix);
+    if (!isSheared(matrix))
+        return;
+    const Placement own = Placement(before) + change;
+    part.setRotation(own.rotation);
+    part.setScale(own.scale);
+}
+
+// What the first part does, the others do with it. With its very values they would go astray, as each has a pivot of
+// its own. A reset also takes back what was done to them alone. The whole turns and grows about its middle, not about
+// the first part's: a word would swing out of the picture.
+static void keepWhole(const std::vector<Object*>& objects, const std::vector<Transform>& before, Vec3 Placement::*reset,
+                      bool isMove)
+{
+    std::vector<Transform> old = before; // for a reset of places, where the parts were made
+    if (isMove && reset)
+        std::ranges::transform(objects, old.begin(),
+                               [](Object* each) { return manager().firstPlacement(*each).transform(); });
+    const std::vector<size_t> firsts = firstParts(objects, before);
+    std::vector<Matrix4> ways;                // from each part to the first one of its whole
+    std::vector<Box3> bounds(objects.size()); // of wholes, in the coordinates of their first parts
+    for (size_t i = 0; i < objects.size(); i++) {
+        Matrix4 back;
+        invertMatrix(back, old[firsts[i]].matrix());
+        ways.push_back(old[i].matrix() * back);
+        // Turns and sizes of single parts don't count: the three resets lead back in any order.
+        const Vec3& pivot = old[i].origin();
+        const Matrix4 move = Matrix4().setTranslation(pivot * ways[i] - pivot);
+        bounds[firsts[i]].merge(transformBox(objects[i]->geometryBounds(PreviewQuality), move));
+    }
+    for (size_t i = 0; i < objects.size(); i++) {
+        Transform& place = objects[i]->transform();
+        const Transform& first = objects[firsts[i]]->transform();
+        if (firsts[i] != i && reset) { // its own turn and size are reset already
+            place.setTranslation(place.origin() * ways[i] * first.matrix() - place.origin());
+        } else if (firsts[i] != i) {
+            follow(place, before[i], ways[i] * first.matrix(), Placement(first) - Placement(before[firsts[i]]));
+        } else if ((!isMove || reset) && std::ranges::count(firsts, i) > 1) {
+            const Vec3 middle(bounds[i].centre().x, bounds[i].centre().y, old[i].origin().z);
+            place.setTranslation(place.translation() + middle * old[i].matrix() - middle * first.matrix());
+        }
+    }
+}
+
+// A logo and what gets one height with it stay a hair apart, or one would be seen through the other here and there.
 static void keepStacked(const std::vector<Object*>& objects, const std::vector<Transform>& before)
 {
-    const auto isShape = [](const Object* object) { return isLogoShape(*object); };
-    std::vector<double> heights;
-    for (const Transform& place : before)
-        heights.push_back(place.translation().z);
-    if (std::ranges::none_of(objects, isShape) ||
-        std::ranges::equal(objects, heights, {}, [](Object* object) { return heightOf(*object); }))
-        return;
-    constexpr double hair = 0.01; // at most, as between shapes that were just opened
-    struct Level {
-        bool hasShape = false;
-        double height = 0; // above the lowest one
-    };
-    std::map<double, Level> levels; // by the old heights
-    for (size_t i = 0; i < objects.size(); i++)
-        levels[heights[i]].hasShape |= isShape(objects[i]);
-    for (auto below = levels.begin(), level = std::next(below); level != levels.end(); below = level++) {
-        const bool isApart = below->second.hasShape || level->second.hasShape;
-        level->second.height = below->second.height + (isApart ? std::min(level->first - below->first, hair) : 0);
-    }
-    if (heightOf(*objects[0]) == 0)
+    constexpr double hair = 0.15; // few logos are higher when they are opened
+    const Setting<Object>& height = placementSettings[2];
+    if (!height.get(*objects[0]))
         settleInLogo({objects.data(), 1});
-    const double ground = heightOf(*objects[0]) - levels[heights[0]].height; // the first one stands as the user wants
-    for (size_t i = 0; i < objects.size(); i++) {
-        Vec3 place = objects[i]->transform().translation();
-        place.z = ground + levels[heights[i]].height;
-        objects[i]->transform().setTranslation(place);
+    for (size_t i = 1; i < objects.size(); i++) {
+        const double way = before[i].translation().z - before[0].translation().z;
+        if (isLogoShape(*objects[0]) || isLogoShape(*objects[i]))
+            height.set(*objects[i], height.get(*objects[0]) + std::clamp(way, -hair, hair));
     }
 }
 
-static constexpr double unlike = 1e-3; // of places, angles and sizes
-
-static bool isTurnedOrSized(const Transform& place)
+// A reset leads a whole back by its first part. One that was turned or sized alone would lead the others astray, so the
+// one whose matrix puts most others where they are comes first.
+static void sortForReset(std::vector<Object*>& objects)
 {
-    return length(place.rotation()) > unlike || length(place.scale() - Vec3(1, 1, 1)) > unlike;
-}
-
-// What was turned or sized as a whole stays whole: the others follow the first one. With its very values they would
-// come apart, as each has a pivot of its own. So would shapes of a logo that lie on one another, raised ones, too.
-static void keepWhole(const std::vector<Object*>& objects, const std::vector<Transform>& before, bool isMove)
-{
-    struct Body { // its parts have one matrix, but shapes of a logo may be raised, and thicker than others
-        size_t first;
-        bool isLogo;
-        std::vector<size_t> others = {};
-        bool isSpread = false; // else each was turned about its own pivot, if at all
-    };
-    constexpr double flat = 2; // opened drawings of 2,000 units are less high
-    std::vector<Body> bodies;
-    const auto wayBetween = [&](size_t from, size_t to) { // from where the first one's matrix puts the other
-        return before[to].origin() * before[to].matrix() - before[to].origin() * before[from].matrix();
-    };
-    const auto isPart = [&](size_t i, const Body& body) {
-        const Transform &place = before[i], &first = before[body.first];
-        if (length(place.rotation() - first.rotation()) > unlike)
-            return false;
-        const Vec3 way = wayBetween(body.first, i), size = place.scale() - first.scale();
-        if (!body.isLogo)
-            return length(way) < unlike && length(size) < unlike;
-        const Vec3 ahead = Vec3(0, 0, 1) * first.rotationMatrix();
-        return (length(way) < flat || length(cross(way, ahead)) < unlike) && std::hypot(size.x, size.y) < unlike;
-    };
-    for (size_t i = 0; i < objects.size(); i++) {
-        const bool isShape = isLogoShape(*objects[i]);
-        const auto body =
-            std::ranges::find_if(bodies, [&](const Body& each) { return isShape == each.isLogo && isPart(i, each); });
-        if (body == bodies.end()) {
-            bodies.push_back({i, isShape});
-        } else {
-            body->others.push_back(i);
-            body->isSpread |= length(before[i].translation() - before[body->first].translation()) > unlike;
-        }
+    std::map<Object*, ptrdiff_t> followers;
+    for (Object* object : objects) {
+        const Matrix4 matrix = object->transform().matrix();
+        followers[object] = std::ranges::count_if(objects, [&](Object* other) {
+            const Vec3 &pivot = other->transform().origin(), &way = other->transform().translation();
+            return length(pivot * matrix - pivot - way) < 1; // shapes lie a hair apart
+        });
     }
-    for (const Body& body : bodies) {
-        const Transform &old = before[body.first], &first = objects[body.first]->transform();
-        if (!body.isSpread || !(isTurnedOrSized(old) || isTurnedOrSized(first)))
-            continue;
-        Matrix4 turn;
-        invertMatrix(turn, old.rotationMatrix());
-        turn = turn * first.rotationMatrix();
-        const bool isUpright = std::hypot(first.rotation().x, first.rotation().y) < unlike;
-        for (size_t i : body.others) {
-            const Transform& own = objects[i]->transform();
-            const Vec3 way = wayBetween(body.first, i);
-            Placement place(first);
-            place.setPivot(before[i].origin());
-            place.translation += way * turn;
-            place.scale.z = own.scale().z;
-            if (isMove && isUpright && length(way) >= flat) // a typed height makes a raised shape flat again
-                place.translation.z = own.translation().z;
-            objects[i]->transform() = place.transform();
-        }
-    }
+    std::ranges::stable_sort(objects, std::greater(), [&](Object* each) { return followers[each]; });
 }
 
 static Edit applyPlacement(Controls& controls, const qvEvent& event)
 {
-    const std::vector<Object*> objects = selected<Object>();
+    std::vector<Object*> objects = selected<Object>();
+    const int id = event.controlId;
+    Vec3 Placement::*const reset = id == ResetPosition   ? &Placement::translation
+                                   : id == ResetRotation ? &Placement::rotation
+                                   : id == ResetScale    ? &Placement::scale
+                                                         : nullptr;
+    if (reset)
+        sortForReset(objects);
     std::vector<Transform> before;
     for (Object* object : objects)
         before.push_back(object->transform());
-    Edit edit;
-    switch (event.controlId) {
-    case ResetPosition:
-        edit = resetAxes(&Placement::translation);
-        break;
-    case ResetRotation:
-        edit = resetAxes(&Placement::rotation);
-        break;
-    case ResetScale:
-        edit = resetAxes(&Placement::scale);
-        break;
-    default:
-        edit = controls.apply(event, placementSettings, objects, [] { manager().recordPlacementUndo(); });
+    const auto record = [] { manager().recordPlacementUndo(); };
+    const Edit edit = reset ? resetAxes(reset) : controls.apply(event, placementSettings, objects, record);
+    if (edit == Edit::None)
+        return edit;
+    if (id == Position + 2)
         keepStacked(objects, before);
-    }
-    if (edit != Edit::None)
-        keepWhole(objects, before, event.controlId <= ResetPosition);
+    keepWhole(objects, before, reset, id <= ResetPosition);
     if (edit == Edit::Done)
         keepPlacement();
     return edit;

@@ -123,9 +123,8 @@ TEST_F(VectorObjects, CoverWhatIsBeforeThemOnThePage)
     EXPECT_NEAR(height(0), 30, 0.1);
     EXPECT_NEAR(height(2) - height(0), above, 1e-6) << "together";
     object(2).transform().setTranslation({0, 0, 50});
-    play("click id:19\nkey ctrl+a\ntype 20\nkey Enter");
-    EXPECT_GT(height(2), height(0)) << "flat again, and still to be seen";
-    EXPECT_NEAR(height(2), 20, 0.1);
+    play("click id:20"); // "Reset" below the position
+    EXPECT_NEAR(height(2) - height(0), above, 1e-6) << "flat again, and still to be seen";
 
     typeText("A", textAttr("Liberation Sans", 20), true);
     ASSERT_EQ(scene.objectCount(), 5);
@@ -135,7 +134,7 @@ TEST_F(VectorObjects, CoverWhatIsBeforeThemOnThePage)
         scene.toggleSelect(&object(i));
     play("click id:19\nkey ctrl+a\ntype 10\nkey Enter");
     EXPECT_GT(height(4), height(2)) << "a title that stood before it";
-    EXPECT_NEAR(height(4), 10, 0.1);
+    EXPECT_NEAR(height(4), 10, 0.2);
 }
 
 // What is done to one shape, or to a copy, brings it into no other one's plane.
@@ -202,14 +201,14 @@ TEST_F(VectorObjects, KeepTheirOrderInALargeLogo)
     EXPECT_EQ(height(29), highest) << "put back";
 }
 
-// A letter was brought forward and made thicker.
+// A letter was brought forward, moved aside and made thicker.
 TEST_F(VectorObjects, ReliefsStayWhole)
 {
     write("badge.ai", layer("Red", square + std::string("110 110 m\n140 110 l\n140 190 l\nf\n")));
     ASSERT_EQ(manager.importIllustrator(test.path("badge.ai").c_str(), {}, false), 0);
     ASSERT_EQ(scene.objectCount(), 2);
     Transform &plate = object(0).transform(), &letter = object(1).transform();
-    letter.setTranslation(letter.translation() + Vec3(0, 0, 8));
+    letter.setTranslation(letter.translation() + Vec3(6, 0, 8));
     letter.setScale({1, 1, 2});
     const auto way = [&] { // from the letter's place on the plate
         Matrix4 back;
@@ -218,14 +217,92 @@ TEST_F(VectorObjects, ReliefsStayWhole)
     };
     panel.update(0);
     play("click class:VolmoObjectPanel 9 154"); // opens the pane with the fields
-    for (const char* edit : {"click id:25\nkey ctrl+a\ntype 50", "click id:22\nkey ctrl+a\ntype 60",
-                             "click id:17\nkey ctrl+a\ntype 30", "click id:22\nkey ctrl+a\ntype 0"}) {
+    for (const char* edit :
+         {"click id:25\nkey ctrl+a\ntype 50", "click id:22\nkey ctrl+a\ntype 60", "click id:17\nkey ctrl+a\ntype 30",
+          "click id:19\nkey ctrl+a\ntype 20", "click id:24", "click id:22\nkey ctrl+a\ntype 40"}) {
         play(std::string(edit) + "\nkey Enter");
-        EXPECT_LT(length(way() - Vec3(0, 0, 8)), 0.1) << edit;
-        EXPECT_EQ(letter.scale().z, 2) << edit;
+        EXPECT_LT(length(way() - Vec3(6, 0, 8)), 0.1) << edit;
+        EXPECT_NEAR(letter.scale().z, 2, 1e-6) << edit;
     }
-    play("click id:19\nkey ctrl+a\ntype 20\nkey Enter");
-    EXPECT_LT(length(way()), 0.1) << "flat again";
+    play("click id:20");
+    EXPECT_LT(length(way()), 0.1) << "back on the turned plate";
+
+    for (Transform* place : {&plate, &letter}) { // as older scenes have them: each turned for itself
+        *place = Transform();
+        place->setOrigin(place == &plate ? Vec3(50, 50, 0) : Vec3(20, 50, 0));
+        place->setRotation({0, 50, 0});
+    }
+    play("click id:22\nkey ctrl+a\ntype 0\nkey Enter");
+    EXPECT_LT(length(way()), 0.1) << "and back in the same way";
+}
+
+TEST_F(VectorObjects, WordsTurnAboutTheirMiddle)
+{
+    write("word.ai", layer("Red", square + std::string("300 100 m\n400 100 l\n400 200 l\n300 200 l\nf\n")));
+    ASSERT_EQ(manager.importIllustrator(test.path("word.ai").c_str(), {}, false), 0);
+    const std::string first = place(0), last = place(1);
+    panel.update(0);
+    play("click class:VolmoObjectPanel 9 154\nclick id:22\nkey ctrl+a\ntype 180\nkey Enter");
+    EXPECT_EQ(place(0), last);
+    EXPECT_EQ(place(1), first);
+}
+
+// All was turned as one. Then letters above each other have one place, and the shapes of the logo lie a hair apart.
+TEST_F(VectorObjects, GoOnAsOneWithATitle)
+{
+    typeText("A\rA\rAB", textAttr("Liberation Sans", 20), false);
+    write("badge.ai", layer("Red", square + std::string("110 110 m\n140 110 l\n140 190 l\nf\n")));
+    ASSERT_EQ(manager.importIllustrator(test.path("badge.ai").c_str(), {.moveToCenter = false}, false), 0);
+    ASSERT_EQ(scene.objectCount(), 6);
+    const auto place = [&](int i) -> Transform& { return scene.objectAt(i)->transform(); };
+    scene.select(nullptr);
+    for (int i = 0; i < 6; i++) {
+        scene.toggleSelect(scene.objectAt(i));
+        scene.objectAt(i)->geometry(PreviewQuality); // moves the pivot
+        place(i).setMatrix(place(i).matrix() * Matrix4().setEulerRotation(0, 30, 0));
+    }
+    panel.update(0);
+    play("click class:VolmoObjectPanel 9 154\nclick id:21\nkey ctrl+a\ntype 60\nkey Enter");
+    EXPECT_NEAR(place(0).rotation().x, 60, 1e-6);
+    for (int i = 1; i < 6; i++)
+        for (const Vec3& p : {Vec3(), Vec3(100, 0, 0), Vec3(0, 100, 0)})
+            EXPECT_LT(length(p * place(i).matrix() - p * place(0).matrix()), 0.1) << i;
+}
+
+// One shape was turned, sized and moved before.
+TEST_F(VectorObjects, WholesComeBack)
+{
+    write("word.ai", layer("Red", square + std::string("300 100 m\n400 100 l\n400 200 l\n300 200 l\nf\n")));
+    ASSERT_EQ(manager.importIllustrator(test.path("word.ai").c_str(), {}, false), 0);
+    const std::string first = place(0), last = place(1);
+    Transform& moved = object(1).transform();
+    moved.setRotation({0, 0, 30});
+    moved.setScale({2, 3, 1});
+    moved.setTranslation(moved.translation() + Vec3(300, 0, 0));
+    const Matrix4 before = moved.matrix();
+    const auto set = [&](int id, const char* value) {
+        play("click id:" + std::to_string(id) + "\nkey ctrl+a\ntype " + value + "\nkey Enter");
+    };
+    panel.update(0);
+    play("click class:VolmoObjectPanel 9 154");
+    const std::pair<int, const char*> edits[] = {{25, "200"}, {22, "60"}, {22, "0"}, {25, "100"}};
+    for (const auto& [id, value] : edits)
+        set(id, value);
+    for (const Vec3& p : {Vec3(), Vec3(100, 0, 0), Vec3(0, 100, 0), Vec3(0, 0, 100)})
+        EXPECT_LT(length(p * moved.matrix() - p * before), 1e-6) << "typed there and back";
+
+    for (int axis : {25, 26})
+        set(axis, "-100");
+    set(22, "60");
+    play("click id:20\nclick id:24\nclick id:28"); // the three resets
+    EXPECT_EQ(place(0), first);
+    EXPECT_EQ(place(1), last);
+    EXPECT_LT(length(moved.rotation()), 1e-6);
+
+    object(0).transform().setRotation({0, 0, 30}); // alone: the other one stays
+    play("click id:24");
+    EXPECT_EQ(place(0), first);
+    EXPECT_EQ(place(1), last);
 }
 
 // The menu of the set-up window goes through the panel.
