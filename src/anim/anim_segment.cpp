@@ -180,44 +180,6 @@ static void followAnchor(AnimElement& element, const Placement& home, const Vec3
     element.tweak = tweaked - start;
 }
 
-static bool isSame(const AnimDelta& a, const AnimDelta& b)
-{
-    return length(a.move - b.move) < 0.001 && length(a.turn - b.turn) < 0.001 && length(a.size - b.size) < 1e-5;
-}
-
-static bool isMoveOnly(const AnimDelta& delta)
-{
-    return isSame(delta, {delta.move, {}, {1, 1, 1}});
-}
-
-static bool isSamePlace(const Placement& a, const Placement& b)
-{
-    return length(a.transform().matrix().translation() - b.transform().matrix().translation()) < 0.01;
-}
-
-// Letters that are turned or sized one by one all do the same, but each about its own pivot: that parts them.
-bool AnimTrackSegment::goesAlone(int i) const
-{
-    const AnimElement& own = elements[i];
-    const AnimTrack::Home* home = track.home(own.target, i);
-    if (!home || (isMoveOnly(own.startOffset) && isMoveOnly(own.tweak)))
-        return false;
-    const Placement goal = home->placement + own.startOffset + own.tweak;
-    for (int j = 0; j < elements.count(); j++) {
-        const AnimElement& other = elements[j];
-        if (j == i || !isSame(own.startOffset, other.startOffset) || !isSame(own.tweak, other.tweak))
-            continue;
-        const AnimTrack::Home* otherHome = track.home(other.target, j);
-        if (!otherHome)
-            continue;
-        Placement beside = home->placement; // the other may stand elsewhere until all letters have joined
-        beside.setPivot(otherHome->placement.origin);
-        if (!isSamePlace(goal, beside + other.startOffset + other.tweak))
-            return true;
-    }
-    return false;
-}
-
 void AnimTrackSegment::addElement(SceneMember* object, const SceneMember* anchor, bool after)
 {
     DAGNode* node = dynamic_cast<DAGNode*>(object);
@@ -228,7 +190,7 @@ void AnimTrackSegment::addElement(SceneMember* object, const SceneMember* anchor
     added.inherited = track.segment(0) != this;
     if (beside >= 0) {
         added = elements[beside];
-        if (const AnimTrack::Home* home = track.home(added.target); home && !goesAlone(beside))
+        if (const AnimTrack::Home* home = track.home(added.target))
             followAnchor(added, home->placement, node->transform().origin());
     }
     added.target = node->ref();

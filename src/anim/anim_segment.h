@@ -123,7 +123,6 @@ private:
     Array<int> groupNumbers() const; // of each element; -1: none
     AnimGroup& joinGroup(NamedRef sceneGroup, bool hard, const NamedRef& target);
     void leaveGroup(const NamedRef& target);
-    bool goesAlone(int element) const;
     bool inherit(const AnimTrackSegment& before); // whether anything changed
     void keepOwn(const AnimTrackSegment* before); // what isn't as in the one before (null: none) stops following it
     void putUnderGroups();

@@ -342,12 +342,14 @@ void AnimTrack::setRestPlacement(const SceneMember* object, Placement placement)
 {
     updateHomes();
     AnimPose* pose = poseAt(scene()->animGlobals()->currFrame());
-    const Home* home = this->home(object->ref());
-    AnimElement* element = pose && home ? pose->element(object) : nullptr;
-    if (!element)
+    Home* home = this->home(object->ref());
+    if (!home)
         return;
     placement.setPivot(home->placement.origin);
-    element->tweak = placement - (home->placement + element->startOffset);
+    if (AnimElement* element = pose ? pose->element(object) : nullptr)
+        element->tweak = placement - (home->placement + element->startOffset);
+    else
+        home->placement = placement;
 }
 
 // ---- Scene groups

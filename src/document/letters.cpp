@@ -1,15 +1,15 @@
 #include "document/letters.h"
 
 #include "anim/anim_track.h"
-#include "anim/placement.h"
+#include "document/app.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
 #include "scene/scene.h"
+#include "timeline/track_manager.h"
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
-#include <vector>
+#include <functional>
 
 static const Quorvane::Font* fontOf(const TextBlock& block, const TextAttr& attr)
 {
@@ -30,92 +30,97 @@ static bool equal(const InputProfile2& a, const InputProfile2& b)
     });
 }
 
-// ---- Pivots
+// ---- Places
 
-// Where a step to the right leads in a line of letters, though each of them may be turned in its own place: most pairs
-// agree on it. Nothing when they don't stand in a line.
-static std::optional<Vec3> stepAlongLine(const std::vector<Placement>& letters)
+// Where a way in the layout leads
+static Vec3 along(const Matrix4& line, const Vec3& way)
 {
-    std::vector<Vec3> steps;
-    for (size_t i = 1; i < letters.size(); i++) {
-        const Matrix4 own = letters[i].transform().matrix();
-        for (size_t j = 0; j < i; j++) {
-            const Vec3 way = letters[i].origin - letters[j].origin;
-            if (std::abs(way.x) > std::abs(way.y)) // else one stands below the other
-                steps.push_back((letters[i].place() - letters[j].place() - own.axis(1) * way.y - own.axis(2) * way.z) *
-                                (1 / way.x));
-        }
+    return way * line - line.translation();
+}
+
+// The line on which two others stand beside a letter. Where the layout has all three on one height, the letter's own
+// matrix tells what is up.
+static Matrix4 lineThrough(const Placement& letter, const Placement& second, const Placement& third)
+{
+    const Matrix4 own = letter.transform().matrix();
+    const Vec3 a = second.origin - letter.origin, toA = second.place() - letter.place();
+    Vec3 b = third.origin - letter.origin, toB = third.place() - letter.place();
+    if (std::abs(a.x * b.y - a.y * b.x) < 0.01 * dot(a, a)) {
+        b = {0, 1, 0};
+        toB = own.axis(1);
     }
-    if (steps.empty())
-        return {};
-    const auto median = [&](double Vec3::*part) {
-        const auto middle = steps.begin() + std::ptrdiff_t(steps.size() / 2);
-        std::nth_element(steps.begin(), middle, steps.end(),
-                         [part](const Vec3& a, const Vec3& b) { return a.*part < b.*part; });
-        return (*middle).*part;
+    const double area = a.x * b.y - a.y * b.x;
+    return area ? Matrix4().setFrame({}, (toA * b.y - toB * a.y) * (1 / area), (toB * a.x - toA * b.x) * (1 / area),
+                                     own.axis(2))
+                : own;
+}
+
+// The letters tell the lines themselves. Those that were turned as one have the matrix of theirs. Where each was turned
+// in its place, they stand as at home, or on another line, which any three of them tell. A letter belongs to the line
+// that holds the most; what was moved alone keeps to the longest of all.
+void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
+{
+    struct Line {
+        const Placement* start;
+        Matrix4 matrix;
+        int others; // that it holds, besides those that it was drawn through
+
+        bool holds(const Placement& letter) const
+        {
+            return length(letter.place() - start->place() - along(matrix, letter.origin - start->origin)) < 0.05;
+        }
     };
-    const Vec3 step(median(&Vec3::x), median(&Vec3::y), median(&Vec3::z));
-    const auto agreeing = std::count_if(steps.begin(), steps.end(),
-                                        [&](const Vec3& other) { return length(other - step) < 0.05 * length(step); });
-    return size_t(agreeing) * 2 > steps.size() ? std::optional(step) : std::nullopt;
+    const size_t n = letters.size();
+    const auto at = [&](size_t i) -> const Placement& { return letters[i % n]->places[k]; };
+    std::vector<Line> lines;
+    for (size_t i = 0; i < n; i++) {
+        lines.push_back({&at(i), at(i).transform().matrix(), -1});
+        if (k)
+            lines.push_back({&at(i), letters[i]->lines[0], -1});
+        lines.push_back({&at(i), lineThrough(at(i), at(i + 1), at(i + 2)), -3});
+    }
+    for (Line& line : lines)
+        for (size_t i = 0; i < n; i++)
+            line.others += line.holds(at(i));
+    std::ranges::stable_sort(lines, std::greater(), &Line::others);
+    for (size_t i = 0; i < n; i++) {
+        const auto own = std::ranges::find_if(lines, [&](const Line& l) { return l.others > 0 && l.holds(at(i)); });
+        letters[i]->lines.push_back(own == lines.end() ? lines[0].matrix : own->matrix);
+    }
 }
 
-struct NewPivot {
-    ObjectX* letter;
-    Vec3 pivot;
-};
-
-// With its matrix kept, a letter that gets another pivot moves within that matrix. What then leads it to the line, and
-// along it by `shift`:
-static std::vector<Vec3> waysToLine(const std::vector<Placement>& before, const std::vector<NewPivot>& letters,
-                                    double shift)
+LetterPlaces::LetterPlaces(const TextBlock& block) : alignment(block.alignmentSummary())
 {
-    const std::optional<Vec3> step = stepAlongLine(before);
-    std::vector<Vec3> ways(letters.size());
-    for (size_t i = 0; i < letters.size(); i++) {
-        const Vec3 own = before[i].transform().matrix().axis(0);
-        if (step && length(*step - own) > 0.0001)
-            ways[i] = (*step - own) * (letters[i].pivot.x - before[i].origin.x);
-        ways[i] += step.value_or(own) * shift;
-    }
-    return ways;
+    Array<SceneMember*> objects;
+    block.collectCharObjects(objects);
+    for (SceneMember* object : objects)
+        if (AnimTrack* track = getApp()->trackManager->trackOfObject(object))
+            if (const AnimTrack::Home* home = track->home(object->ref())) {
+                m_letters[object].places = track->placements(*home);
+                m_tracks[track].push_back(&m_letters[object]);
+            }
 }
 
-// At home and in every pose
-static void movePivots(AnimTrack& track, std::vector<NewPivot> letters, double shift)
+bool LetterPlaces::lead(ObjectX& letter, const ObjectX* old, AnimTrack& track, const Vec3& shift)
 {
-    std::erase_if(letters, [&](const NewPivot& moved) { return !track.home(moved.letter->ref()); });
-    std::vector<std::vector<Placement>> placements; // of each letter
-    for (const NewPivot& moved : letters)
-        placements.push_back(track.placements(*track.home(moved.letter->ref())));
-    for (size_t k = 0; !letters.empty() && k < placements[0].size(); k++) {
-        std::vector<Placement> together;
-        for (const auto& own : placements)
-            together.push_back(own[k]);
-        const std::vector<Vec3> ways = waysToLine(together, letters, shift);
-        for (size_t i = 0; i < letters.size(); i++) {
-            placements[i][k].setPivot(letters[i].pivot);
-            placements[i][k].translation += ways[i];
-        }
+    const auto found = m_letters.find(old);
+    if (found == m_letters.end())
+        return false;
+    const Vec3 pivot = letter.transform().origin(), way = pivot + shift - found->second.places[0].origin;
+    if (&letter == old && way == Vec3() && shift == Vec3())
+        return false;
+    if (found->second.lines.empty())
+        for (const auto& [own, letters] : m_tracks)
+            for (size_t k = 0; k < letters[0]->places.size(); k++)
+                findLines(letters, k);
+    auto [places, lines] = found->second;
+    for (size_t k = 0; k < places.size(); k++) {
+        const Vec3 place = places[k].place() + along(lines[k], way);
+        places[k].origin = pivot;
+        places[k].moveTo(place);
     }
-    for (size_t i = 0; i < letters.size(); i++)
-        track.setPlacements(*track.home(letters[i].letter->ref()), placements[i]);
-}
-
-static void movePivots(const std::vector<NewPivot>& letters, double shift)
-{
-    std::vector<Placement> present;
-    for (const NewPivot& moved : letters)
-        present.emplace_back(moved.letter->transform());
-    const std::vector<Vec3> ways = waysToLine(present, letters, shift);
-    for (size_t i = 0; i < letters.size(); i++) {
-        Transform& place = letters[i].letter->transform();
-        const Matrix4 matrix = place.matrix() * Matrix4().setTranslation(ways[i]);
-        place.setOrigin(letters[i].pivot);
-        place.setMatrix(matrix);
-    }
-    for (SceneMember* track : letters[0].letter->scene()->members(AnimTrackMember))
-        movePivots(*static_cast<AnimTrack*>(track), letters, shift);
+    track.setPlacements(*track.home(letter.ref()), places);
+    return true;
 }
 
 // ---- Outlines
@@ -125,12 +130,10 @@ double outlineOffset(const TextBlock& block, int alignment)
     return alignment == 1 ? block.maxWidth * 0.5 : alignment == 2 ? -block.maxWidth * 0.5 : 0;
 }
 
-bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters, int alignmentBefore)
+bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters)
 {
-    const double left = outlineOffset(block, block.alignmentSummary()),
-                 shift = outlineOffset(block, alignmentBefore) - left;
-    bool isMissing = false, isMoved = false;
-    std::vector<NewPivot> pivots;
+    const double left = outlineOffset(block, block.alignmentSummary());
+    bool isMissing = false;
     for (int i = 0; i < block.charCount(); i++) {
         if (!letters[i])
             continue;
@@ -155,15 +158,16 @@ bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters, int alignmen
         character.baseY = y;
 
         const Box2 box = profile.bounds();
-        const Vec3 old = letters[i]->transform().origin(),
+        Transform& place = letters[i]->transform();
+        const Vec3 old = place.origin(),
                    pivot = box.xmin > box.xmax ? Vec3(x + character.width / 2, y, old.z)
                                                : Vec3((box.xmin + box.xmax) / 2, (box.ymin + box.ymax) / 2, old.z);
-        const bool moves = std::max(std::abs(pivot.x - old.x), std::abs(pivot.y - old.y)) > 0.001;
-        pivots.push_back({letters[i], moves ? pivot : old});
-        isMoved |= moves;
+        if (length(pivot - old) > 0.001) {
+            const Matrix4 matrix = place.matrix();
+            place.setOrigin(pivot);
+            place.setMatrix(matrix);
+        }
     }
-    if (isMoved || shift)
-        movePivots(pivots, shift);
     return isMissing;
 }
 

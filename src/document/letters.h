@@ -2,8 +2,12 @@
 // text_refresh.cpp keeps them in step with their text.
 #pragma once
 
-#include "core/array.h"
+#include "anim/placement.h"
 
+#include <map>
+#include <vector>
+
+class AnimTrack;
 class ObjectX;
 class SceneMember;
 class TextBlock;
@@ -14,10 +18,32 @@ class TextBlock;
 // on the right ends there. Alignments are those of TextBlock::alignmentSummary.
 double outlineOffset(const TextBlock& block, int alignment);
 
-// Gives the letters outlines and pivots where the layout has put the characters. Their matrices stay, but letters that
-// stood in a line move along it, and none moves because the outlines had another offset before.
+// Gives the letters outlines and pivots where the layout has put the characters. Their matrices stay.
 // The fonts of the block are loaded. True when one of them lacks a character that is typed with a single key.
-bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters, int alignmentBefore);
+bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters);
+
+// Where the letters of a text stand on their tracks before it changes. In each pose a letter stands on a line, which
+// has a matrix: where the layout then moves the letter, that matrix moves it there. Its turn and size are its own.
+class LetterPlaces
+{
+public:
+    explicit LetterPlaces(const TextBlock& block);
+    // Gives a letter the places of an old one (or its own), led on to its pivot, and `shift` further in the layout.
+    // False: it stays where it is.
+    bool lead(ObjectX& letter, const ObjectX* old, AnimTrack& track, const Vec3& shift);
+
+    const int alignment; // TextBlock::alignmentSummary
+
+private:
+    struct Letter {
+        std::vector<Placement> places; // as in AnimTrack::placements
+        std::vector<Matrix4> lines;    // their matrices, found when a letter is first led: most changes move none
+    };
+    static void findLines(const std::vector<Letter*>& letters, size_t k);
+
+    std::map<const SceneMember*, Letter> m_letters;
+    std::map<const AnimTrack*, std::vector<Letter*>> m_tracks;
+};
 
 // For a text that was read. Files don't tell whether its blanks have objects. Those of older versions have an Origin
 // that the outlines of the letters contain: it goes into the placements, for new outlines are made without it.

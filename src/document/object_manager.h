@@ -14,6 +14,7 @@
 
 class DAGNode;
 class FilePath;
+class LetterPlaces;
 class MaterialX;
 class Object;
 class ObjectXStyle;
@@ -117,7 +118,7 @@ public:
     int buildTextObjects(TextBlock& block, const TextBlock* oldBlock, int trackRow = -1);
     // Lays the texts of the current scene out again and gives their objects new outlines.
     void refreshAllTextBlocks();
-    void refreshTextBlock(TextBlock& block, int alignmentBefore); // TextBlock::alignmentSummary
+    void refreshTextBlock(TextBlock& block, LetterPlaces& before); // the text has changed since
 
     // ---- Deleting
     // With undo. Interactive: the user may refuse. The step also takes in what the caller is about to change then.

@@ -20,17 +20,9 @@
 #include <algorithm>
 #include <cstdio>
 #include <set>
-#include <utility>
 
 namespace
 {
-
-// What a new letter takes from another one, which may be gone by then.
-struct LetterLook {
-    ObjectXStyle* style = nullptr; // null: there is none
-    double smoothnessPreview = 20, smoothnessRender = 50;
-    double hardShadingAngle = Object::defaultHardShadingAngle();
-};
 
 // Where a letter belongs
 struct LetterPlace {
@@ -38,22 +30,11 @@ struct LetterPlace {
     Transform transform;
 };
 
-struct OldLetter {
-    ObjectX* object = nullptr;
-    LetterLook look;
-    NamedRef parent;
-};
-
 // A character that was typed beside another one takes the look of that one's letter. Its origIndex tells the other's
 // place in one of two ways. -1: none.
 int lookSource(int origIndex)
 {
     return origIndex <= -100 ? -100 - origIndex : origIndex < -1 ? origIndex + 99 : -1;
-}
-
-LetterLook lookOf(const ObjectX& letter)
-{
-    return {letter.style(), letter.smoothnessPreview, letter.smoothnessRender, letter.hardShadingAngle};
 }
 
 // What an animation does to the letter at present doesn't count.
@@ -100,52 +81,46 @@ public:
 
 private:
     bool getsObject(int i) const { return m_block.createWhitespaces || !m_block.chars[i].isSpace(); }
-    void findOldLetters(int charCount);
     void keepLetters();
-    void findPlaces(const TextBlock& oldBlock);
+    void findModels(const TextBlock& oldBlock);
     bool keepsAlignment(const TextBlock& oldBlock) const;
-    ObjectX* makeLetter(int i, const LetterLook& look);
+    ObjectX* makeLetter(int i);
 
     TextBlock& m_block;
     SceneX& m_scene;
     VolmoTrackManager& m_tracks = *getApp()->trackManager;
 
     Array<ObjectX*> m_old; // in the order of the scene
-    Array<OldLetter> m_oldByChar;
+    Array<ObjectX*> m_oldByChar;
+    LetterPlaces m_oldPlaces;
     int m_position; // of the first letter in the scene's list
     String m_relatedKey;
 
     Array<ObjectX*> m_letters; // for each character; null without an object
-    Array<NamedRef> m_parents; // of these letters
+    Array<ObjectX*> m_models;  // for each character the old letter in whose place it stands; null in new text
     std::set<ObjectX*> m_kept;
     std::set<ObjectXStyle*> m_sharedStyles; // that several old letters wear
     bool m_isHidden = false;                // all old letters are
-    ObjectX* m_model = nullptr;       // what the first letters follow when they are new; null: there is no old letter
-    Array<const OldLetter*> m_beside; // where each character joins that was typed over others or before a line
 
     LetterPlace m_place; // of the text, which is that of its first letter
     Vec3 m_oldCentre;    // 0 for a text that wasn't centred
     int m_oldAlignment;  // when the text stays where it is though it is aligned anew; else the new one
-    LetterLook m_look;   // for the next new letter, like its parent
-    NamedRef m_parent;
+    Vec3 m_shift;        // of the new layout
 };
 
 TextBuilder::TextBuilder(TextBlock& block, const TextBlock* oldBlock)
-    : m_block(block), m_scene(*block.scene()), m_oldAlignment(block.alignmentSummary())
+    : m_block(block), m_scene(*block.scene()), m_oldPlaces(block), m_oldAlignment(block.alignmentSummary())
 {
     Array<SceneMember*> members;
     block.collectCharObjects(members);
     for (SceneMember* member : members)
         m_old.append(static_cast<ObjectX*>(member));
     m_letters.setCount(block.charCount());
-    m_parents.setCount(block.charCount());
-    m_beside.setCount(block.charCount());
-    if (m_old.count() == 0) {
+    m_models.setCount(block.charCount());
+    if (!oldBlock || m_old.count() == 0) {
         m_position = m_scene.objectCount();
         m_relatedKey = newRelatedKeyName(&m_scene);
         m_place = placeOfNewText(m_scene);
-        m_parent = m_place.parent;
-        m_look.style = m_scene.findObjectStyle("defaultObjXStyle");
         return;
     }
     std::set<ObjectXStyle*> worn;
@@ -156,76 +131,56 @@ TextBuilder::TextBuilder(TextBlock& block, const TextBlock* oldBlock)
     m_position = m_scene.members(ObjectMember).indexOf(members[0]);
     m_relatedKey = m_old[0]->relatedKey();
     m_place = placeOf(*m_old[0]);
-    if (oldBlock) {
-        if (oldBlock->centerTextBlock)
-            m_oldCentre = textCentre(m_old);
-        findOldLetters(oldBlock->charCount());
-        keepLetters();
-        findPlaces(*oldBlock);
-        if (keepsAlignment(*oldBlock))
-            m_oldAlignment = oldBlock->alignmentSummary();
-    }
-    if (!m_model)
-        m_model = m_old[0];
-    m_look = lookOf(*m_model);
-    m_parent = placeOf(*m_model).parent;
-    m_tracks.trackControlOf(m_model, &trackRow);
-}
-
-void TextBuilder::findOldLetters(int charCount)
-{
-    m_oldByChar.setCount(charCount);
-    for (ObjectX* letter : m_old) {
-        const NamedRef parent = placeOf(*letter).parent;
-        if (const int i = characterProfile(letter)->charIndex(); i >= 0 && i < charCount)
-            m_oldByChar[i] = {letter, lookOf(*letter), parent};
-        // One that was moved alone at this pose comes back to the others here, and leaves them nowhere else.
-        if (AnimTrack* track = m_tracks.trackOfObject(letter); track && parent == m_place.parent)
-            track->setRestPlacement(letter, Placement(m_place.transform));
-    }
+    if (oldBlock->centerTextBlock)
+        m_oldCentre = textCentre(m_old);
+    m_oldByChar.setCount(oldBlock->charCount());
+    for (ObjectX* letter : m_old)
+        if (const int i = characterProfile(letter)->charIndex(); i >= 0 && i < m_oldByChar.count())
+            m_oldByChar[i] = letter;
+    keepLetters();
+    findModels(*oldBlock);
+    if (keepsAlignment(*oldBlock))
+        m_oldAlignment = oldBlock->alignmentSummary();
+    m_tracks.trackControlOf(m_old[0], &trackRow);
 }
 
 void TextBuilder::keepLetters()
 {
     for (int i = 0; i < m_block.charCount(); i++) {
         const int from = m_block.chars[i].origIndex;
-        ObjectX* letter = from >= 0 && from < m_oldByChar.count() ? m_oldByChar[from].object : nullptr;
-        if (!letter || !getsObject(i) || !m_kept.insert(letter).second)
-            continue;
-        m_letters[i] = letter;
-        m_parents[i] = m_oldByChar[from].parent;
-        if (!m_model)
-            m_model = letter;
+        ObjectX* letter = from >= 0 && from < m_oldByChar.count() ? m_oldByChar[from] : nullptr;
+        if (letter && getsObject(i) && m_kept.insert(letter).second)
+            m_letters[i] = letter;
     }
 }
 
-// Word by word: what is typed over "Monday morning", or after it was deleted, has two words to take the place of. What
-// begins a line joins the letter behind it.
-void TextBuilder::findPlaces(const TextBlock& oldBlock)
+// A letter that stays has its own place, and new ones stand behind the letter before them. But word by word they take
+// the places of those that are gone: "Monday morning" has two. What was typed in front of a letter joins that one.
+void TextBuilder::findModels(const TextBlock& oldBlock)
 {
     const auto skip = [&](int i, bool blanks) {
         while (i < oldBlock.charCount() && oldBlock.chars[i].isSpace() == blanks)
             i++;
         return i;
     };
-    int source = -1, word = -1, first = -1; // old characters: the neighbour, where this word joins, the first one did
-    int last = -1;                          // the old character before this one
+    const auto firstKept = std::ranges::find_if(m_letters, [](const ObjectX* letter) { return letter; });
+    ObjectX* model = firstKept == m_letters.end() ? m_old[0] : *firstKept;
+    int next = 0; // the old character behind what has its place
     for (int i = 0; i < m_block.charCount(); i++) {
-        last = std::max(last, m_block.chars[i].origIndex);
-        if (const int own = lookSource(m_block.chars[i].origIndex); own != source) {
-            source = own;
-            word = -1;
+        const int from = m_block.chars[i].origIndex;
+        if (from >= 0)
+            next = from + 1;
+        if (m_letters[i]) {
+            model = m_letters[i];
+        } else if (!m_block.chars[i].isSpace()) {
+            const int word = i == 0 || m_block.chars[i - 1].isSpace() ? skip(next, true) : next;
+            ObjectX* old = word < m_oldByChar.count() ? m_oldByChar[word] : nullptr;
+            if (old && (!m_kept.count(old) || lookSource(from) >= next)) {
+                model = old;
+                next = skip(word, false);
+            }
         }
-        if (source < 0 || m_block.chars[i].isSpace())
-            continue;
-        if (word < 0) { // before a blank, what was deleted there goes first
-            const int behind = skip(source, true);
-            word = first = source > last && source != behind ? skip(last + 1, true) : behind;
-        } else if (m_block.chars[i - 1].isSpace())
-            word = skip(skip(word, false), true);
-        if (word < m_oldByChar.count() && m_oldByChar[word].object &&
-            (!m_kept.count(m_oldByChar[word].object) || (word == first && source > last)))
-            m_beside[i] = &m_oldByChar[word];
+        m_models[i] = model;
     }
 }
 
@@ -251,42 +206,38 @@ void TextBuilder::makeLetters()
     BusyCursor busy;
     for (int i = 0; i < m_block.charCount(); i++) {
         busy.step();
-        if (m_letters[i]) {
-            m_parent = m_parents[i];
-        } else if (getsObject(i)) {
-            const int source = lookSource(m_block.chars[i].origIndex);
-            const bool hasSource = source >= 0 && source < m_oldByChar.count() && m_oldByChar[source].object;
-            const OldLetter* model = hasSource ? &m_oldByChar[source] : m_beside[i]; // a blank is none
-            m_letters[i] = makeLetter(i, model ? model->look : m_look);
-            if (m_beside[i])
-                m_parent = m_beside[i]->parent;
-            m_parents[i] = m_parent;
-        } else {
+        if (!getsObject(i))
             continue;
-        }
-        m_look = lookOf(*m_letters[i]);
+        if (!m_letters[i])
+            m_letters[i] = makeLetter(i);
         m_scene.addToSelection(m_letters[i], true);
     }
-    if (shapeLetters(m_block, m_letters, m_oldAlignment))
+    if (shapeLetters(m_block, m_letters))
         getApp()->showMessage("One or more objects cannot be created because their characters are missing in the font "
                               "file.  Placeholder objects will be substituted.",
                               false);
     orderLetters(m_block, m_letters, m_position);
 }
 
-ObjectX* TextBuilder::makeLetter(int i, const LetterLook& look)
+ObjectX* TextBuilder::makeLetter(int i)
 {
     char name[256] = "";
     m_block.charObjectName(m_block.chars[i].code, name);
     auto* letter = new ObjectX(&m_scene, name);
     letter->setRelatedKey(m_relatedKey.cStr());
-    letter->smoothnessPreview = look.smoothnessPreview;
-    letter->smoothnessRender = look.smoothnessRender;
-    letter->hardShadingAngle = look.hardShadingAngle;
     letter->setFlag(m_isHidden, DAGNode::Disabled);
     letter->setProfile((new ProfileT(&m_scene, "ProfileT", &m_block, i))->name());
 
-    ObjectXStyle* style = look.style;
+    const int source = lookSource(m_block.chars[i].origIndex);
+    const ObjectX* model = source >= 0 && source < m_oldByChar.count() ? m_oldByChar[source] : nullptr;
+    if (!model) // it was typed beside a blank
+        model = m_models[i];
+    ObjectXStyle* style = model ? model->style() : m_scene.findObjectStyle("defaultObjXStyle");
+    if (model) {
+        letter->smoothnessPreview = model->smoothnessPreview;
+        letter->smoothnessRender = model->smoothnessRender;
+        letter->hardShadingAngle = model->hardShadingAngle;
+    }
     if (!style || !m_sharedStyles.count(style)) {
         std::snprintf(name, sizeof name, "%.248s-style ", letter->name());
         style = style ? new ObjectXStyle(&m_scene, name, *style) : new ObjectXStyle(&m_scene, name);
@@ -299,14 +250,14 @@ ObjectX* TextBuilder::makeLetter(int i, const LetterLook& look)
 void TextBuilder::placeLetters()
 {
     const Vec3 centre = textCentre(m_letters),
-               start(outlineOffset(m_block, m_block.alignmentSummary()) - outlineOffset(m_block, m_oldAlignment), 0, 0),
-               move = m_oldCentre - (m_block.centerTextBlock ? centre : start);
-    const Matrix4 matrix = Matrix4().setTranslation(move) * m_place.transform.matrix();
-    bool isFirst = true;
+               start(outlineOffset(m_block, m_block.alignmentSummary()) - outlineOffset(m_block, m_oldAlignment), 0, 0);
+    m_shift = m_oldCentre - (m_block.centerTextBlock ? centre : start);
+    const Matrix4 matrix = Matrix4().setTranslation(m_shift) * m_place.transform.matrix();
     for (int i = 0; i < m_letters.count(); i++) {
         if (!m_letters[i])
             continue;
         ObjectX& letter = *m_letters[i];
+        const NamedRef parent = m_models[i] ? placeOf(*m_models[i]).parent : m_place.parent;
         if (!(letter.parent()->ref() == m_place.parent))
             letter.attach(m_place.parent.name());
         const Vec3 pivot = letter.transform().origin();
@@ -314,42 +265,40 @@ void TextBuilder::placeLetters()
         place.setOrigin({pivot.x, pivot.y, letter.geometryBounds(PreviewQuality).centre().z});
         place.setMatrix(matrix);
         letter.transform() = place;
-        if (!(m_parents[i] == m_place.parent))
-            letter.setParent(m_parents[i]);
-        if (std::exchange(isFirst, false))
-            m_block.firstCharOffset = place.origin();
+        if (!(parent == m_place.parent))
+            letter.setParent(parent);
     }
+    m_block.firstCharOffset = m_scene.objectAt(m_position)->transform().origin();
     m_block.lastCenterOffset = centre;
 }
 
-// New letters join behind the one before them, and before those that stay. What was typed over others joins beside
-// these, and so takes over their poses and groups.
+// New letters join the track, the poses and the groups of those in whose place they stand: in front of one that stays,
+// and one behind the other.
 void TextBuilder::joinTrack()
 {
     if (trackRow < 0) {
         m_tracks.addTrack("Object Track", Array<SceneMember*>(), AnimTrack::ObjectTrack);
         trackRow = m_scene.trackCount() - 1;
     }
-    ObjectX* previous = nullptr;
-    const OldLetter* replaced = nullptr;
+    ObjectX *previous = nullptr, *model = nullptr;
     for (int i = 0; i < m_letters.count(); i++) {
         ObjectX* letter = m_letters[i];
         if (!letter)
             continue;
-        if (m_kept.count(letter)) {
-            m_tracks.storePoseTransform(letter, letter->transform(), true);
-        } else {
-            const bool isFirst = m_beside[i] && m_beside[i] != replaced;
-            ObjectX* anchor = isFirst ? m_beside[i]->object : previous ? previous : m_model;
-            int row = trackRow;
+        if (!m_kept.count(letter)) {
+            ObjectX* anchor = m_models[i] == model ? previous : m_models[i];
             if (m_tracks.trackOfObject(anchor))
-                m_tracks.trackControlOf(anchor, &row);
+                m_tracks.trackControlOf(anchor, &trackRow);
             Array<SceneMember*> joining;
             joining.append(letter);
-            m_tracks.addObjectsToTrack(row, joining, anchor, anchor == previous || !m_kept.count(anchor));
+            m_tracks.addObjectsToTrack(trackRow, joining, anchor, anchor == previous || !m_kept.count(anchor));
         }
-        replaced = m_beside[i];
         previous = letter;
+        model = m_models[i];
+        if (AnimTrack* track = m_tracks.trackOfObject(letter)) {
+            m_oldPlaces.lead(*letter, model, *track, m_shift);
+            track->setRestPlacement(letter, Placement(letter->transform())); // at this pose they stand as one
+        }
     }
 }
 

@@ -2,6 +2,7 @@
 // reading, and when letters are deleted.
 #include "document/object_manager.h"
 
+#include "anim/anim_track.h"
 #include "document/app.h"
 #include "document/letters.h"
 #include "document/scene_manager.h"
@@ -23,11 +24,13 @@
 void VolmoObjectManager::refreshAllTextBlocks()
 {
     if (SceneX* scene = currentScene())
-        for (int i = 0; i < scene->textBlockCount(); i++)
-            refreshTextBlock(*scene->textBlockAt(i), scene->textBlockAt(i)->alignmentSummary());
+        for (int i = 0; i < scene->textBlockCount(); i++) {
+            LetterPlaces places(*scene->textBlockAt(i));
+            refreshTextBlock(*scene->textBlockAt(i), places);
+        }
 }
 
-void VolmoObjectManager::refreshTextBlock(TextBlock& block, int alignmentBefore)
+void VolmoObjectManager::refreshTextBlock(TextBlock& block, LetterPlaces& before)
 {
     // Without its font a text stays as it is: its outlines can't be made again.
     const bool hasFonts = !hasMissingFont(block);
@@ -55,12 +58,15 @@ void VolmoObjectManager::refreshTextBlock(TextBlock& block, int alignmentBefore)
         if (i >= 0 && i < letters.count())
             letters[i] = static_cast<ObjectX*>(objects[k]);
     }
-    if (hasFonts)
-        shapeLetters(block, letters, alignmentBefore);
     orderLetters(block, letters, block.scene()->members(ObjectMember).indexOf(objects[0]));
+    if (!hasFonts)
+        return;
+    shapeLetters(block, letters);
+    const Vec3 shift(outlineOffset(block, before.alignment) - outlineOffset(block, block.alignmentSummary()), 0, 0);
     for (ObjectX* letter : letters)
-        if (letter)
-            getApp()->trackManager->storePoseTransform(letter, letter->transform(), false);
+        if (AnimTrack* track = letter ? getApp()->trackManager->trackOfObject(letter) : nullptr)
+            if (Placement rest; before.lead(*letter, letter, *track, shift) && track->restPlacement(letter, rest))
+                letter->transform() = rest.transform();
 }
 
 // ---- Deleting
@@ -166,9 +172,9 @@ void VolmoObjectManager::deleteSelectedObjects(SceneX& scene)
         if (const ProfileT* letter = characterProfile(member); letter && letter->textBlock())
             if (texts.indexOf(letter->textBlock()) < 0)
                 texts.append(letter->textBlock());
-    std::map<TextBlock*, int> alignments;
+    std::map<TextBlock*, LetterPlaces> places;
     for (TextBlock* text : texts)
-        alignments[text] = text->alignmentSummary();
+        places.emplace(text, *text);
     for (int i = texts.count() - 1; i >= 0; i--)
         if (!removeCharacters(*texts[i], members))
             texts.removeRange(i, 1);
@@ -178,6 +184,6 @@ void VolmoObjectManager::deleteSelectedObjects(SceneX& scene)
     scene.deleteSelection();
     tracks.tidyAllTrackGroups();
     for (TextBlock* text : texts)
-        refreshTextBlock(*text, alignments[text]);
+        refreshTextBlock(*text, places.at(text));
     showTracks(tracks);
 }

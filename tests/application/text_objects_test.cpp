@@ -269,18 +269,27 @@ TEST_F(TextObjects, TurnOneByOneAsTheOthersDo)
         int first, count;
         const char* typed;
         bool centre; // then the other letters make room, too
-    } cases[] = {{3, 0, "x", false}, {1, 1, "xy", false}, {0, 3, "xy", false}, {0, 0, "xy", true}, {0, 3, "xy", true}};
+        int alignment = AlignLeft;
+        Vec3 turn{0, 180, 0};
+    } cases[] = {{3, 0, "x", false},
+                 {1, 1, "xy", false},
+                 {0, 3, "xy", false},
+                 {0, 0, "xy", true},
+                 {0, 3, "xy", true},
+                 {1, 2, "xyz", false, AlignCenter},
+                 {2, 0, "x", true, AlignLeft, {0, 0, 180}},
+                 {0, 0, "xy\r", false, AlignLeft, {-50, 0, 0}}};
     VolmoTrackManager& tracks = *application.app->trackManager;
     for (const auto& c : cases) {
         SCOPED_TRACE(std::string(c.typed) + (c.centre ? " centred" : ""));
-        TextBlock* text = typeText("ABH", sans(), c.centre);
+        TextBlock* text = typeText("Hey", textAttr("Liberation Sans", 100, c.alignment), c.centre);
         AnimTrack& track = *scene().trackAt(0);
         Array<SceneMember*> letters;
         track.associatedObjects(letters);
         track.insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
         tracks.setCurrentTime(60);
         for (SceneMember* letter : letters)
-            static_cast<ObjectX*>(letter)->transform().setRotation({0, 180, 0});
+            static_cast<ObjectX*>(letter)->transform().setRotation(c.turn);
         application.finishMove();
         tracks.setCurrentTime(0);
         editText(*text, [&](TextBlock& edited) {
@@ -288,12 +297,14 @@ TEST_F(TextObjects, TurnOneByOneAsTheOthersDo)
                 typeOver(edited, c.first, c.count, c.typed);
             else
                 insertText(edited, c.first, c.typed, sans());
+            for (int i = 0; i < edited.charCount(); i++)
+                edited.attrAt(i)->alignment = c.alignment;
         });
         const std::string places = objects();
         tracks.setCurrentTime(60);
         EXPECT_EQ(objects(), places);
         for (int i = 0; i < scene().objectCount(); i++)
-            EXPECT_NEAR(scene().objectAt(i)->transform().rotation().y, 180, 0.001) << i;
+            EXPECT_LT(length(scene().objectAt(i)->transform().rotation() - c.turn), 0.001) << i;
         application.app->sceneManager->clearObjects();
     }
 }
@@ -414,9 +425,15 @@ TEST_F(TextObjects, CloseUpAlongTheirLine)
     const struct {
         Vec3 title, each; // degrees: of the whole, then of each letter in its place
         double lift;      // of one of them
-    } cases[] = {
-        {{}, {}, 0},         {{10, 30, 5}, {}, 40}, {{}, {0, 45, 0}, 0},          {{}, {0, 45, 0}, 40},
-        {{}, {0, 0, 20}, 0}, {{}, {-30, 0, 0}, 0},  {{0, 60, 0}, {0, -60, 0}, 0}, {{20, 40, 0}, {0, 0, 0}, 40}};
+    } cases[] = {{{}, {}, 0},
+                 {{10, 30, 5}, {}, 40},
+                 {{}, {0, 45, 0}, 0},
+                 {{}, {0, 45, 0}, 40},
+                 {{}, {0, 0, 20}, 0},
+                 {{}, {-30, 0, 0}, 0},
+                 {{0, 60, 0}, {0, -60, 0}, 0},
+                 {{20, 40, 0}, {0, 0, 0}, 40},
+                 {{0, 0, 30}, {0, 45, 0}, 40}};
     VolmoTrackManager& tracks = *application.app->trackManager;
     for (const auto& c : cases) {
         SCOPED_TRACE(std::to_string(&c - cases));
