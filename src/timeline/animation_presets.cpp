@@ -277,6 +277,51 @@ static std::string groupNameFor(const AnimTrack& track, const char* name)
     return name;
 }
 
+// A title that was turned by hand as a whole turns as a whole again, though its letters stand elsewhere than the first
+// one's. Presets only hold how far those were moved. From letter to letter most of these moves grow along the turned
+// line, but for some difference in height. Where the title was tipped about its line, the heights alone tell.
+static void turnAsOne(AnimTrackSegment& made, const Array<AnimElement>& source)
+{
+    const AnimDelta first = source.count() ? source[0].tweak : AnimDelta();
+    const Matrix4 turn = Matrix4().setScale(first.size.x, first.size.y, first.size.z) *
+                         Matrix4().setEulerRotation(first.turn.x, first.turn.y, first.turn.z);
+    const auto lead = [&](const Vec3& way) { return way * turn - way; };
+    const bool isTipped = length(lead({1, 0, 0})) < 0.001;
+    const Vec3 along = isTipped ? lead({0, 1, 0}) : lead({1, 0, 0});
+    Vec3 move, previous = first.move;
+    int steps = 0;
+    for (const AnimElement& element : source) {
+        const AnimDelta& tweak = element.tweak;
+        if (length(tweak.turn - first.turn) > 0.001 || length(tweak.size - first.size) > 1e-5)
+            return;
+        const Vec3 step = tweak.move - previous;
+        const double onward = dot(step, along);
+        steps += (isTipped ? std::abs(onward) : onward) > 0.8 * length(step) * length(along) + 1e-6;
+        move += tweak.move * (1.0 / source.count());
+        previous = tweak.move;
+    }
+    if (2 * steps < source.count())
+        return;
+
+    // Back on the first title, what was done to single letters stays, too: but for the turn, most have the same move.
+    const Array<AnimState> states = made.states(made.frameStart);
+    Array<Vec3> places, moves; // before the turn; and without it
+    for (int i = 0; i < states.count(); i++) {
+        const Vec3& own = made.elements[i].tweak.move;
+        places.append(states[i].placement.place() - own);
+        moves.append(own - lead(places[i]));
+    }
+    const auto isShared = [&](const Vec3& one) {
+        return 2 * std::ranges::count_if(moves, [&](const Vec3& m) { return length(m - one) < 0.05; }) > moves.count();
+    };
+    if (places.count() == source.count() && std::ranges::any_of(moves, isShared))
+        return;
+    const Vec3 middle = mean(places);
+    for (int i = 0; i < places.count(); i++)
+        made.elements[i].tweak = {move + lead(places[i] - middle), first.turn, first.size};
+    made.modified = true;
+}
+
 bool VolmoTrackManager::applyPresetTrack(Row& row, const AnimTrack& preset, bool replace,
                                          const std::function<void()>& beforeChange)
 {
@@ -323,6 +368,7 @@ bool VolmoTrackManager::applyPresetTrack(Row& row, const AnimTrack& preset, bool
             if (isWhole || members.count() == group.members.count())
                 made->groupObjects(&scene, name.c_str(), members, group.hard);
         }
+        turnAsOne(*made, source->elements);
         auto* transition = dynamic_cast<AnimTransition*>(made);
         if (transition && transition->launchOrder.count() < static_cast<AnimTransition&>(*source).launchOrder.count())
             transition->clearLaunchOrder();

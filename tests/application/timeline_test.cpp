@@ -1,5 +1,6 @@
 // The rows of the timeline: segments, names and buttons, used with the mouse.
 #include "member_text.h"
+#include "near.h"
 #include "play.h"
 #include "text_files.h"
 #include "timeline_rows.h"
@@ -539,6 +540,64 @@ TEST_F(Timeline, APresetMovesAnotherTitleAsAWhole)
     }
     for (const AnimElement& element : row.track.segment(2)->elements)
         EXPECT_EQ(element.tweak.move.y, 200) << element.target.name();
+}
+
+TEST_F(Timeline, WhatWasTurnedByHandTurnsAnotherTitleAsAWhole)
+{
+    VolmoTrackControl &source = addTrack("Source", "P0-9 T10-29 P30-39"), &row = addTrack("Row", "P0-9");
+    const auto addSpheres = [&](int track, int count) { // beside the one that is there
+        Array<SceneMember*> all;
+        for (int i = 1; i < count; i++) {
+            all.append(new ObjectP(&scene(), "Sphere"));
+            static_cast<Object*>(all[i - 1])->transform().setTranslation({i * 100.0, 0, 0});
+        }
+        tracks.addObjectsToTrack(track, all, nullptr, true);
+        tracks.trackAt(track)->associatedObjects(all);
+        return all;
+    };
+    scene().clearSelection();
+    tracks.setCurrentTime(35);
+    const Array<SceneMember*> first = addSpheres(0, 6);
+    for (SceneMember* sphere : first) {
+        Transform& place = static_cast<Object*>(sphere)->transform();
+        place.setTranslation({100, place.translation().x - 100, 50});
+        place.setRotation({0, 0, 90});
+        scene().addToSelection(sphere, true);
+    }
+    finishMove();
+    tracks.selectTrackRows(&source, false);
+    play([&] { tracks.saveAnimationPreset("Turn", "Object Animations"); }, "answer Track\n");
+
+    tracks.setCurrentTime(0);
+    const Array<SceneMember*> title = addSpheres(1, 5);
+    tracks.selectTrackRows(&row, false);
+    EXPECT_EQ(tracks.loadAnimationPreset("Turn", "Object Animations", true), 0);
+    tracks.setCurrentTime(35);
+    for (int i = 0; i < title.count(); i++)
+        expectNear(static_cast<Object*>(title[i])->transform().translation(), {50, i * 100.0 - 50, 50}, 1e-3);
+
+    // Back on the first title, a letter that was lifted stands where it stood.
+    Transform& lifted = static_cast<Object*>(first[0])->transform();
+    lifted.setTranslation({100, -100, 90});
+    scene().select(first[0]);
+    finishMove();
+    tracks.selectTrackRows(&source, false);
+    play([&] { tracks.saveAnimationPreset("Lifted", "Object Animations"); }, "answer Track\n");
+    tracks.setCurrentTime(0);
+    EXPECT_EQ(tracks.loadAnimationPreset("Lifted", "Object Animations", true), 0);
+    tracks.setCurrentTime(35);
+    expectNear(lifted.translation(), {100, -100, 90}, 1e-3);
+
+    // With another letter it turns as a whole.
+    tracks.setCurrentTime(0);
+    auto* added = new ObjectP(&scene(), "Sphere");
+    added->transform().setTranslation({600, 0, 0});
+    Array<SceneMember*> joining;
+    joining.append(added);
+    tracks.addObjectsToTrack(0, joining, nullptr, true);
+    EXPECT_EQ(tracks.loadAnimationPreset("Turn", "Object Animations", true), 0);
+    tracks.setCurrentTime(35);
+    expectNear(added->transform().translation() - lifted.translation(), {0, 600, 0}, 1e-3);
 }
 
 TEST_F(Timeline, DamagedPresetsChangeNothing)
