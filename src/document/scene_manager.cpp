@@ -18,7 +18,6 @@
 #include "scene/material.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
-#include "scene/undo_history.h"
 #include "swatches/light_manager.h"
 #include "swatches/lighting_style_manager.h"
 #include "swatches/material_manager.h"
@@ -213,26 +212,20 @@ static int takeStepOnline(SceneX* scene, bool back)
 
 void VolmoSceneManager::takeStep(bool back)
 {
-    int undoCount, redoCount;
-    getUndoRedoCounts(currentScene.get(), undoCount, redoCount);
-    if (!(back ? undoCount : redoCount))
+    UndoLevel* step = nextStep(currentScene.get(), back);
+    if (!step)
         return beep();
     // The step may make the tracks anew, which the rows of the timeline point to.
     VolmoTrackManager& tracks = *getApp()->trackManager;
     tracks.clearTimelineRows(false);
-    PresetsAcrossStep presets;
-    bool isSeen = true;
+    PresetsAcrossStep presets(*step);
     const int code = takeStepOnline(currentScene.get(), back);
     tracks.rebuildTimelineRows();
-    if (code >= 0) {
-        UndoHistory& history = currentScene->undoHistory();
-        isSeen = presets.follow(history.level(back ? history.current : history.current - 1));
-    } else {
+    const bool isSeen = code < 0 || presets.follow();
+    if (code < 0)
         beep();
-    }
     refreshAfterUndo(code);
-    getUndoRedoCounts(currentScene.get(), undoCount, redoCount);
-    if (!isSeen && code == MaterialMember && (back ? undoCount : redoCount))
+    if (!isSeen && code == MaterialMember && nextStep(currentScene.get(), back))
         takeStep(back);
 }
 

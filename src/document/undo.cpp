@@ -168,15 +168,14 @@ static bool isTrack(const SceneMember* member)
     return member && member->memberType() == AnimTrackMember;
 }
 
-static void addReferences(SceneX& scene, StepMembers& concerned)
+static void addProfiles(SceneX& scene, StepMembers& concerned)
 {
     scene.clearMarks();
     for (SceneMember* member : concerned.list)
         member->mark();
-    for (int type : {ImageFileMember, ImageMapMember, MaterialMember, ProfileMember, ObjectXStyleMember})
-        for (SceneMember* member : scene.members(type))
-            if (member->marked)
-                concerned.add(member);
+    for (SceneMember* profile : scene.members(ProfileMember))
+        if (profile->marked)
+            concerned.add(profile);
 }
 
 static void addAbsent(UndoLevel& step, int member)
@@ -212,7 +211,7 @@ static void recordStep(SceneX& scene, const Array<SceneMember*>& members, int ki
         concerned.add(members);
         concerned.addOtherTracks(scene, std::any_of(members.begin(), members.end(), isTrack));
         if (!sharesProfiles)
-            addReferences(scene, concerned);
+            addProfiles(scene, concerned);
         history.setLevel(i, kind, refreshCode, new SceneX(snapshotName));
         if (kind == UndoCreated || kind == UndoRenamed)
             for (SceneMember* member : concerned.list)
@@ -488,19 +487,22 @@ static bool concernsNobody(const SceneX& scene, const UndoLevel& step)
     return std::none_of(step.entries.begin(), step.entries.end(), [&](const UndoEntry& e) { return live[e.member]; });
 }
 
-// Such steps stay as they are, since an earlier one can bring the member back. False: there is no other.
-static bool passOverPurged(const SceneX& scene, UndoHistory& history, bool back)
+// Such steps stay as they are, since an earlier one can bring the member back.
+UndoLevel* nextStep(SceneX* scene, bool back)
 {
+    if (!scene || !scene->hasUndoHistory())
+        return nullptr;
+    UndoHistory& history = scene->undoHistory();
     const int count = back ? history.current : history.redoCount;
     int passed = 0;
     while (passed < count &&
-           concernsNobody(scene, history.level(back ? history.current - 1 - passed : history.current + passed)))
+           concernsNobody(*scene, history.level(back ? history.current - 1 - passed : history.current + passed)))
         passed++;
     if (passed == count)
-        return false;
+        return nullptr;
     history.current += back ? -passed : passed;
     history.redoCount += back ? passed : -passed;
-    return true;
+    return &history.level(back ? history.current - 1 : history.current);
 }
 
 static Array<SceneMember*> lettersOf(SceneMember* text)
@@ -522,10 +524,8 @@ static int selectedText(const SceneX& scene, const UndoLevel& step)
 
 static int takeStep(SceneX* scene, bool back)
 {
-    if (!scene || !scene->hasUndoHistory())
-        return -1;
     try {
-        if (!passOverPurged(*scene, scene->undoHistory(), back))
+        if (!nextStep(scene, back))
             return -1;
         UndoHistory& history = scene->undoHistory();
         const int i = back ? history.current - 1 : history.current, spare = history.length;

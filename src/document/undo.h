@@ -1,14 +1,15 @@
 // Undo and redo. Whoever changes the scene records one step just before; creating alone is recorded after.
 //
-// A step brings back the members concerned, with their order and parents, and what they refer to. It goes into the
-// history of the scene that holds the first member of the list. Nothing is recorded for an empty list. One track stands
-// for all tracks of the scene.
+// A step brings back the members concerned, with their order, their parents and the outlines that change. It goes into
+// the history of the scene that holds the first member of the list. Nothing is recorded for an empty list. One track
+// stands for all tracks of the scene.
 #pragma once
 
 #include "core/array.h"
 #include "scene/globals.h"
 
 class SceneMember;
+struct UndoLevel;
 
 // The numbers are those of UndoLevel::kind.
 enum UndoStepKind {
@@ -20,7 +21,7 @@ enum UndoStepKind {
     UndoTextEdited = 6
 };
 
-// `sharesProfiles`: the change leaves alone what the members refer to, so the step needs no copies of that.
+// `sharesProfiles`: the change leaves the members' outlines alone, so the step needs no copies of these.
 void recordUndoCreated(const Array<SceneMember*>& members);
 void recordUndoCreatedOne(SceneMember* member);
 void recordUndoDeleted(const Array<SceneMember*>& members);
@@ -43,6 +44,8 @@ Array<SceneMember*> withTracks(const SceneX& scene, const Array<SceneMember*>& m
 // lost. Texts are to be refreshed afterwards (VolmoObjectManager::refreshAllTextBlocks).
 int undoLastStep(SceneX* scene);
 int redoNextStep(SceneX* scene);
+// That one of them takes next. Those that concern nobody any more are passed over. Null: there is none.
+UndoLevel* nextStep(SceneX* scene, bool back);
 
 void getUndoRedoCounts(SceneX* scene, int& undoCount, int& redoCount); // 0 and 0 without a scene
 void forgetLastStep(SceneX& scene);                                    // after which nothing has changed

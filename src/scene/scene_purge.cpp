@@ -1,11 +1,12 @@
 // Which members a scene still uses, and what becomes of the others.
 //
 // Marking a member marks all that it refers to. What only the copies of an undo step still refer to counts as used,
-// else the step could not be undone.
+// else the step could not be undone. So does what a redo step is to change.
 #include "scene/scene.h"
 #include "scene/undo_history.h"
 
 #include <algorithm>
+#include <unordered_set>
 
 static constexpr int listedTypes[] = {ObjectMember,  ObjectXStyleMember, LightMember,     CameraMember,
                                       GroupMember,   ImageMapMember,     ImageFileMember, MaterialMember,
@@ -89,6 +90,14 @@ void SceneX::markForUndo()
                 for (SceneMember* copy : snapshot->members(type))
                     copy->mark();
         }
+    std::unordered_set<int> redone;
+    for (int i = 0; i < m_undo->redoCount; i++)
+        for (const UndoEntry& entry : m_undo->level(m_undo->current + i).entries)
+            redone.insert(entry.member);
+    for (int type : listedTypes)
+        for (SceneMember* member : members(type))
+            if (redone.count(member->number))
+                member->mark();
 }
 
 void SceneX::deleteUnusedMembers(int flags)

@@ -62,14 +62,6 @@ void UndoHistory::clearLevel(int i)
     m_levels[i].snapshot.reset();
 }
 
-int UndoHistory::lastStep(int newest) const
-{
-    for (int i = current - 1; i >= 0; i--)
-        if (m_levels[i].number <= newest)
-            return m_levels[i].number;
-    return 0;
-}
-
 void UndoHistory::dropRedo()
 {
     for (int i = 0; i < redoCount; i++)

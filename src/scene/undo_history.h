@@ -49,7 +49,6 @@ public:
     void clearLevel(int i); // snapshot and entries; an index without a level is ignored
     void dropRedo();
     void clearAll();
-    int lastStep(int newest) const; // that can be undone, up to that number; 0: none
 
     int length = 0;
     int current = 0; // undo steps held, and the level that the next one goes into

@@ -1,15 +1,15 @@
 // Lets presets follow undo and redo. A step can change the member that a preset stands for, and also its name, which is
 // that of the preset's file.
 //
-// Only steps that are older than a swatch leave it as it was saved: it parts from the title then, whose member takes
-// another name, and they are one again when the scene is back where they have parted.
+// A step that is older than a swatch leaves it as it was saved: the swatch goes on with a member of its own. The same
+// step, taken the other way, makes it one with the title's again.
 #pragma once
 
 #include "core/registry.h"
 #include "document/scene_manager.h"
 
-#include <memory>
 #include <string>
+#include <unordered_set>
 #include <vector>
 
 struct UndoLevel;
@@ -17,25 +17,22 @@ struct UndoLevel;
 class PresetsAcrossStep // made before the step
 {
 public:
-    PresetsAcrossStep();
-    ~PresetsAcrossStep();
-    // The step as it is now, or was before: both name the same members. False: nobody can see a material that it
-    // changed.
-    bool follow(const UndoLevel& step);
+    explicit PresetsAcrossStep(UndoLevel& step);
+    bool follow(); // false: nobody can see a material that the step has changed
 
 private:
     struct NamedPreset {
         SwatchKind kind;
         VolmoStyle* preset;
         std::string name;
-        int lastStep;                  // of those that are older than the swatch
-        std::unique_ptr<SceneX> saved; // with the member as it was; null unless there may be older steps
+        bool isParted; // from the title, by this step, which now leads back
     };
-    static SceneMember& savedMember(const NamedPreset& swatch);
-    void part(const NamedPreset& swatch, int step);
-    void rejoin(const NamedPreset& swatch);
+    bool changes(SceneMember& member) const; // or a material that it wears
+    void exchangeMember(const NamedPreset& swatch);
     void keepEditor();
 
+    const int m_step;
+    std::unordered_set<int> m_changed; // the members, by their numbers
     std::vector<NamedPreset> m_presets;
     NamedRef m_edited; // the editor's material
 };

@@ -57,10 +57,9 @@ public:
     // Steps before it, undone or redone, leave the swatch as it is (see preset_undo.h).
     struct SavePoint {
         int step = 0;          // the newest one when the user has saved it
-        int partingStep = 0;   // the one that has parted it from the title,
-        int original = 0;      // which went on with the member of this number; 0: they are one
-        int copy = 0;          // the number of what the swatch went on with
-        bool wasShown = false; // by the editor, when the two became one again
+        int partingStep = 0;   // the one that has parted it from the title; 0: they are one
+        int other = 0;         // the number of the member that it has on the other side of that step,
+        bool wasShown = false; // and whether the editor has shown that
     };
     SavePoint savePoint;
     void noteSaving();

@@ -12,6 +12,7 @@
 #include "swatches/lighting_style_manager.h"
 #include "swatches/material_manager.h"
 #include "swatches/member_scene.h"
+#include "swatches/object_style_manager.h"
 #include "text_files.h"
 #include "ui/frame_tree.h"
 #include "ui/loops.h"
@@ -270,6 +271,13 @@ TEST_F(SwatchPanels, AllSavedStylesFollowAnEdit)
         {"no bands", [&] { play("choose id:10415 \"Clear all Splits\""); }},
         {renaming, [&] { renamePreset(gold, MaterialSwatch, "Rich"); }},
         {"undo", [&] { scenes.undo(); }},
+        {"color, which is then saved",
+         [&] {
+             static_cast<VolmoMaterialStyle&>(gold).setDiffuseColor(qvColor(0, 0, 65535));
+             window.app->objectStyleManager->refreshSwatchesUsing(gold.memberRef());
+             gold.noteSaving();
+         }},
+        {"undo of that color", [&] { scenes.undo(); }},
     };
     for (const auto& [what, edit] : edits) {
         SCOPED_TRACE(what);
@@ -359,6 +367,7 @@ TEST_F(SwatchPanels, StayAsTheyWereSaved)
             EXPECT_TRUE(saved() == file) << i;
         }
         EXPECT_EQ(text(), before);
+        EXPECT_NE(editedMaterial(), binOf(c.kind).cellAt(0, 0)) << "the editor stays with the title";
         for (int i = 0; i < steps; i++)
             scenes.redo();
         EXPECT_EQ(text(), after);
@@ -372,6 +381,13 @@ TEST_F(SwatchPanels, StayAsTheyWereSaved)
         EXPECT_FALSE(saved() == file);
         scenes.undo();
         EXPECT_TRUE(saved() == file);
+
+        recordUndoChangeOne(scene.members(ObjectMember)[0], false); // a new outline leaves the two alone
+        binOf(c.kind).cellAt(0, 0)->noteSaving();
+        scenes.undo();
+        c.edit();
+        EXPECT_FALSE(saved() == file);
+        scenes.undo();
     }
 }
 
@@ -406,6 +422,8 @@ TEST_F(SwatchPanels, GetBackWhatIsRedone)
              setColor("0,200,200"), scenes.undo(), save(), scenes.redo();
              setPaletteStyle(0, swatch), edit(swatch), setColor("0,0,200"), edit(nullptr);
          }},
+        {"saved after an undo, and edited",
+         [&] { setColor("0,200,200"), scenes.undo(), save(), scenes.redo(), edit(swatch), setColor("0,0,200"); }},
         {"saved after an undo, and edited while another one is worn",
          [&] {
              setColor("0,200,200"), scenes.undo(), save(), scenes.redo();
@@ -419,9 +437,9 @@ TEST_F(SwatchPanels, GetBackWhatIsRedone)
         const std::string edited = savedText(*swatch), shown = savedText(*editedMaterial());
         const int steps = window.undoSteps();
         for (int i = 0; i < steps; i++)
-            scenes.undo();
+            scenes.undo(), scenes.updateScene(); // which purges
         for (int i = 0; i < steps; i++)
-            scenes.redo();
+            scenes.redo(), scenes.updateScene();
         EXPECT_TRUE(savedText(*swatch) == edited) << what;
         EXPECT_TRUE(savedText(*editedMaterial()) == shown) << what;
     }
