@@ -4,6 +4,7 @@
 #include "render/render_progress.h"
 
 #include <algorithm>
+#include <utility>
 
 // What a plane takes of a pixel, which is alpha, red, green and blue
 enum Channel { Opacity, Red, Green, Blue, Brightness };
@@ -76,17 +77,22 @@ void writeTiles(FilterRecord& record, const RasterImage& picture, const Selectio
 namespace
 {
 
-// Lets the host stop the rendering while this lives.
+// Tells the host how far the rendering is, and lets it stop that, while this lives.
 struct StopsForHost {
-    explicit StopsForHost(FilterRecord& record)
-    {
-        const auto ask = [](void* record, int, int) {
-            if (static_cast<FilterRecord*>(record)->abortProc())
-                setRenderAbort(true, 0);
-        };
-        setRenderProgressCallback(ask, &record);
-    }
+    explicit StopsForHost(const FilterRecord& record) : record(record) { setRenderProgressCallback(ask, this); }
     ~StopsForHost() { setRenderProgressCallback(nullptr, nullptr); }
+
+    static void ask(void* data, int done, int total)
+    {
+        auto& [record, told] = *static_cast<StopsForHost*>(data);
+        if (total && std::exchange(told, done) != done) // some ask for every row of pixels
+            record.progressProc(done, total);
+        if (record.abortProc())
+            setRenderAbort(true, 0);
+    }
+
+    const FilterRecord& record;
+    int told = 0;
 };
 
 }

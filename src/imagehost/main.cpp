@@ -2,6 +2,7 @@
 //
 // The scene that the plug-in has made lies beside the picture, so the next start with the same picture brings it back.
 #include "imagehost/new_file.h"
+#include "imagehost/progress.h"
 #include "imagehost/run.h"
 #include "imagehost/scene_place.h"
 #include "imagehost/services.h"
@@ -69,12 +70,18 @@ const std::string sceneEnding = ".qvscene"; // of the scene that is stored with 
 const std::string noMemory =
     "There is not enough memory for this picture. Close other programs, or make the picture smaller.";
 
-std::string complaints;
+std::string complaints, newPicture;
+
+// In a terminal the line takes the place of the progress.
+void say(const std::string& text)
+{
+    fprintf(stderr, "%s%s\n", isatty(STDERR_FILENO) ? "\r\033[K" : "", text.c_str());
+}
 
 // To the terminal at once, and at the end in a box for those who started the program from the desktop.
 void complain(const std::string& text)
 {
-    fprintf(stderr, "%s\n", text.c_str());
+    say(text);
     complaints += (complaints.empty() ? "" : "\n") + text;
 }
 
@@ -339,6 +346,9 @@ ExitCode run(Options& options)
             store(cancelled && !interrupted); // at a signal the plug-in hands over only what was worked on
     };
 
+    Progress progress([&] { return isDesktopStart(options.replay); });
+    // When the user has closed the first dialog there is no scene, and the picture stays as it is.
+    options.run.progress = [&](double share) { return !hasScene || progress.show(share); };
     Image edited;
     RunResult outcome;
     bool sound = true;
@@ -357,7 +367,8 @@ ExitCode run(Options& options)
                                  ? NewFile(options.result)
                                  : NewFile(source.parent_path(), source.stem().string() + "-3d", source.extension());
             saveImage(edited, result);
-            fprintf(stderr, "%s\n", result.target().c_str());
+            newPicture = result.target();
+            say(newPicture);
         } catch (const std::runtime_error& error) {
             complain(error.what() + std::string(". Once that is settled, ") +
                      (stored ? "open the picture again and press OK: the scene is stored." : "try again."));
@@ -367,7 +378,7 @@ ExitCode run(Options& options)
         complain(noMemory + sceneNote);
     } else if (outcome.result != -128) {
         complain("The plug-in has failed with the code " + std::to_string(outcome.result) + "." + sceneNote);
-    } else if (interrupted) {
+    } else if (interrupted || progress.hasBegun()) {
         complain("The run was stopped, without a new picture." + sceneNote);
     }
     if (!sound)
@@ -375,10 +386,19 @@ ExitCode run(Options& options)
     return !sound ? Unsound : !kept ? WrongUse : !outcome.result ? Done : outcome.result == -128 ? Cancelled : Failed;
 }
 
-void showComplaints(bool replay)
+// For those who started the program from the desktop: what went wrong, and the new picture.
+void endOnScreen(bool replay)
 {
-    if (!complaints.empty() && isDesktopStart(replay))
-        MessageBox(nullptr, plat::textInside(complaints).c_str(), "3D Volumora", MB_OK);
+    if (!isDesktopStart(replay))
+        return;
+    const auto tell = [](const std::string& text) {
+        MessageBox(nullptr, plat::textInside(text).c_str(), "3D Volumora", MB_OK);
+    };
+    if (!complaints.empty())
+        tell(complaints);
+    const bool isCaptured = isatty(STDIN_FILENO); // a shell reads the path, and goes on with the picture
+    if (!newPicture.empty() && !isCaptured && !plat::openFile(fs::absolute(newPicture)))
+        tell("The new picture is " + fs::absolute(newPicture).string());
 }
 
 }
@@ -405,6 +425,6 @@ int main(int count, char** words)
     } catch (const std::exception& error) {
         complain(error.what());
     }
-    showComplaints(options.replay);
+    endOnScreen(options.replay);
     return code;
 }

@@ -2,6 +2,7 @@
 #include "imagehost/guarded.h"
 #include "imagehost/services.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
 
@@ -88,6 +89,7 @@ struct Run {
     Run(const Plugin&, const RunSettings&, Image& picture, const std::optional<std::string>& scene, const SceneKeeper&);
     int call(int selector);
     int16_t advance();
+    bool isStopped() const;
     struct Wanted {
         Rect32 in, out, mask;
     };
@@ -102,6 +104,7 @@ struct Run {
     HostHandle known; // the record when the host looked last
     Tile in, out, mask;
     int advances = 0, reports = 0;
+    std::optional<double> share; // of the picture that is being made
 
     FilterRecord record{};
     DescriptorParameters parameters{};
@@ -134,10 +137,11 @@ Run::Run(const Plugin& plugin, const RunSettings& settings, Image& picture, cons
         current->reports++;
         logLine("progress %d/%d", done, total);
         current->keepScene(false);
+        if (!done || current->share)
+            current->share = std::max(current->share.value_or(0), double(done) / std::max(total, 1));
     };
     record.abortProc = [] {
-        bool abort =
-            interrupted || (current->settings.abortAfter >= 0 && current->reports >= current->settings.abortAfter);
+        bool abort = current->isStopped();
         if (abort) // a plug-in that waits for its user asks again and again
             logLine("abort");
         return abort;
@@ -154,6 +158,12 @@ Run::Run(const Plugin& plugin, const RunSettings& settings, Image& picture, cons
     if (!settings.smallOnly)
         record.bigDocumentData = &big;
     big.filterRect = settings.area;
+}
+
+bool Run::isStopped() const
+{
+    return interrupted || (settings.abortAfter >= 0 && reports >= settings.abortAfter) ||
+           (share && !settings.progress(*share));
 }
 
 Run::Wanted Run::wanted() const

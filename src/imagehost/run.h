@@ -19,6 +19,8 @@ struct RunSettings {
     bool about = false;           // ask for the about box first
     // One 8-bit plane of the picture's size; 0 is outside. The plug-in keeps to the mask, the host to the selection.
     std::optional<Image> mask, selection;
+    // Hears again and again how much of the picture is made, from the plug-in's report of 0 on; false stops the run.
+    std::function<bool(double share)> progress = [](double) { return true; };
 };
 
 struct RunResult {

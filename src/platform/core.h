@@ -119,6 +119,7 @@ struct Window {
     std::vector<Window*> children;     // topmost first
     HWND owner = nullptr;              // of a top-level window: the one that it stays above
     HWND lastFocus = nullptr;          // of a top-level window: who inside it had the focus last
+    bool takesFocus = true;            // false: a top-level window for the mouse alone
     bool dying = false;                // its destroy message has been sent
     RECT frame{};                      // in the parent's client area; of a top-level window on the screen
     Region invalid;                    // what must be repainted, in client coordinates, its edge too

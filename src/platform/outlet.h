@@ -36,6 +36,7 @@ struct WindowLook {
     enum Kind { Normal, Menu, Tip } kind = Normal; // a menu takes all mouse input while it is open
     Area client;                                   // on the screen, without the caption
     bool caption = false, resizable = false, topmost = false, closable = true;
+    bool takesFocus = true;
     std::string title;      // UTF-8
     OutletWindow owner = 0; // stays above this one
     const Picture* icon = nullptr;

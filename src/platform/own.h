@@ -29,9 +29,10 @@ void useLargePages();
 RECT monitorAt(POINT); // the part of the screen that one monitor shows, else the whole
 RECT primaryMonitor();
 
-bool moduleVersion(int version[3]);    // false and 0, 0, 0 when the build set no MODULE_VERSION
-bool openWebPage(const char* address); // http:// and https:// only
-void addToDesktop(const char* folder); // its *.desktop files, for the programs beside them; failures change nothing
+bool moduleVersion(int version[3]);     // false and 0, 0, 0 when the build set no MODULE_VERSION
+bool openWebPage(const char* address);  // http:// and https:// only
+bool openFile(const std::string& path); // in the desktop's own program; false: there is none
+void addToDesktop(const char* folder);  // its *.desktop files, for the programs beside them; failures change nothing
 // One GET request. `timeoutMs` covers looking up, connecting, sending and reading. Stores at most size - 1 bytes of the
 // body, and only for status 200. Answers 0, or the system's error code with what was read so far.
 int httpGet(const char* server, const char* path, const char* agent, int timeoutMs, char* out, int size, int* length);

@@ -4,8 +4,10 @@
 #include "platform/own.h"
 
 #include <cstring>
+#include <poll.h>
 #include <spawn.h>
 #include <strings.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -67,7 +69,7 @@ BOOL CloseClipboard()
     return open;
 }
 
-// ---- Web pages
+// ---- Web pages and files
 
 bool plat::openWebPage(const char* address)
 {
@@ -84,4 +86,19 @@ bool plat::openWebPage(const char* address)
     int status;
     return !posix_spawnp(&starter, arguments[0], nullptr, nullptr, const_cast<char**>(arguments), environ) &&
            waitpid(starter, &status, 0) == starter && !status;
+}
+
+bool plat::openFile(const std::string& path)
+{
+    // Who reads what this program prints needn't wait for the viewer's end.
+    const char* const arguments[] = {"sh", "-c", "exec xdg-open \"$0\" >/dev/null 2>&1", path.c_str(), nullptr};
+    pid_t opener;
+    int status = 0;
+    if (posix_spawnp(&opener, arguments[0], nullptr, nullptr, const_cast<char**>(arguments), environ))
+        return false;
+    // A failure comes soon. On some desktops it runs as long as the viewer.
+    pollfd end = {int(syscall(SYS_pidfd_open, opener, 0)), POLLIN, 0};
+    poll(&end, 1, 3000);
+    waitpid(opener, &status, WNOHANG);
+    return !status;
 }

@@ -112,6 +112,7 @@ void showOnOutlet(Window& w)
     look.resizable = w.style & WS_THICKFRAME;
     look.topmost = isTopmost(w);
     look.closable = !(w.cls->style & CS_NOCLOSE);
+    look.takesFocus = w.takesFocus;
     look.title = textOutside(w.text);
     look.owner = OutletWindow(w.owner);
     look.icon = iconPicture(w.cls->icon);
@@ -179,7 +180,7 @@ void show(Window& w)
             raise(w);
         setShown(w, true);
     }
-    if (!w.parent && w.cls->kind == WindowLook::Normal && w.enabled())
+    if (!w.parent && w.cls->kind == WindowLook::Normal && w.enabled() && w.takesFocus)
         activate(&w);
 }
 

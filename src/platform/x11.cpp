@@ -141,6 +141,13 @@ private:
                 return window;
         return 0;
     }
+    ::Window focusHolder() const // at this moment: a busy program hasn't heard of a change yet
+    {
+        ::Window holder;
+        int revert;
+        XGetInputFocus(m_display, &holder, &revert);
+        return holder;
+    }
     void openInputMethod();
     void create(Shown&, const WindowLook&);
     void describe(Shown&, const WindowLook&);
@@ -252,6 +259,12 @@ void X11Outlet::describe(Shown& shown, const WindowLook& look)
                            : look.kind == WindowLook::Tip ? "_NET_WM_WINDOW_TYPE_TOOLTIP"
                            : owner != m_windows.end()     ? "_NET_WM_WINDOW_TYPE_DIALOG"
                                                           : "_NET_WM_WINDOW_TYPE_NORMAL"))});
+    if (!look.takesFocus) {
+        XWMHints hints{};
+        hints.flags = InputHint;
+        hints.input = False;
+        XSetWMHints(m_display, shown.id, &hints);
+    }
     if (look.topmost)
         setProperty(shown.id, "_NET_WM_STATE", XA_ATOM, {long(atom("_NET_WM_STATE_ABOVE"))});
     if (look.icon) {
@@ -330,9 +343,7 @@ void X11Outlet::takeFocus(OutletWindow window)
     if (found == m_windows.end() || !found->second.viewable)
         return; // as soon as it can be seen
     m_wantsFocus = 0;
-    ::Window holder;
-    int revert;
-    XGetInputFocus(m_display, &holder, &revert);
+    const ::Window holder = focusHolder();
     // Never from another program.
     if (holder == None || holder == PointerRoot || holder == m_root || windowOf(holder)) {
         m_focusTakenAt = NextRequest(m_display);
@@ -604,7 +615,10 @@ void X11Outlet::look(bool fresh)
     ::Window unused;
     int x, y;
     XQueryPointer(m_display, m_root, &unused, &unused, &m_x, &m_y, &x, &y, &m_state);
-    XQueryKeymap(m_display, m_keys);
+    if (windowOf(focusHolder()))
+        XQueryKeymap(m_display, m_keys);
+    else // another program's keys
+        std::fill(std::begin(m_keys), std::end(m_keys), 0);
 }
 
 // The key's own sign, without Shift. On other alphabets the Latin one counts: Ctrl+C works everywhere.

@@ -11,7 +11,7 @@ void setRenderProgressCallback(RenderProgressCallback callback, void* userData);
 
 // A render that starts clears both. Escape sets (true, 0), a closed render window (true, -10000).
 void setRenderAbort(bool abort, int code);
-bool renderProgress(int done, int total); // tells the callback; true: stop
+bool renderProgress(int done, int total); // tells the callback; true: stop. A total of 0: the share isn't known
 int renderAbortCode();
 
 // While one exists, renderProgress() steps the wait cursor and lets Escape stop the render.

@@ -142,7 +142,7 @@ int renderShadowBand(const ShadowBandJob& job)
                     job.map.setDepth(x, y, (first->depth + first->next->depth) / 2);
             }
         renderer.releaseTile(i);
-        if (renderProgress(i + 1, renderer.tileCount()))
+        if (renderProgress(i + 1, 0)) // no share of the picture
             return -1;
     }
     job.map.growCovered();

@@ -212,7 +212,8 @@ TEST_F(Filter, NoFailureLosesTheScene)
                                 "ReadPixelsFromLevel New Make PutData AsHandle tile");
     for (std::string routine; routines >> routine;)
         endsWell(Failed, "--fail " + routine);
-    for (int reports = 0; reports <= 8; reports++) // 1 for the background, 1 for the scene, 2 for each plane
+    // 1 for the background, 1 for the scene, 3 for the rendering, 2 for each plane
+    for (int reports = 0; reports <= 11; reports++)
         endsWell(Cancelled, "--tile 30x20 --abort " + std::to_string(reports));
 }
 

@@ -340,7 +340,7 @@ int changeProgramsWhileBusy()
     SetFocus(busy.field);
     settle();
     busy.heard.clear();
-    busy.meanwhile = "b c away; rest"; // long enough for the field to lose the focus
+    busy.meanwhile = "b c away +Escape; -Escape rest"; // long enough for the field to lose the focus
     PostMessage(busy.window, WM_COMMAND, 0, 0);
     PostMessage(busy.window, WM_COMMAND, 0, 0);
     settle();
