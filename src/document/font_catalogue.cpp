@@ -109,9 +109,9 @@ std::string withoutPlainWord(std::string name, const std::vector<Family>& famili
     return name;
 }
 
-// Calls add(names, path) for every file, whose faces have their names separated by " & ".
+// Calls add(name, path) for every face.
 template <class Add>
-void forEachFontFile(Add add)
+void forEachFace(Add add)
 {
     HKEY key;
     if (RegOpenKeyEx(HKEY_LOCAL_MACHINE, "SOFTWARE\\Microsoft\\Windows NT\\CurrentVersion\\Fonts", 0, KEY_READ, &key))
@@ -141,22 +141,17 @@ std::vector<FontRecord> findInstalledFonts()
     BusyCursor busy;
     const std::vector<Family> families = installedFamilies();
     std::vector<FontRecord> fonts;
-    forEachFontFile([&](std::string names, const char* path) {
-        const size_t end = names.find("(TrueType)");
-        if (end == names.npos || std::string_view(path).ends_with(".otf"))
+    forEachFace([&](std::string name, const char* path) {
+        const size_t end = name.find("(TrueType)");
+        if (end == name.npos || std::string_view(path).ends_with(".otf"))
             return;
-        names.resize(names.find_last_not_of(' ', end - 1) + 1);
-        for (size_t start = 0, next; start != names.npos; start = next) {
-            const size_t separator = names.find(" & ", start);
-            next = separator == names.npos ? separator : separator + 3;
-            const std::string face = names.substr(start, separator - start);
-            FontRecord font;
-            std::snprintf(font.path, sizeof font.path, "%s", path);
-            std::snprintf(font.faceName, sizeof font.faceName, "%s", face.empty() ? "[Unknown]" : face.c_str());
-            std::snprintf(font.menuName, sizeof font.menuName, "%s", withoutPlainWord(font.faceName, families).c_str());
-            findFamily(families, font);
-            fonts.push_back(font);
-        }
+        name.resize(name.find_last_not_of(' ', end - 1) + 1);
+        FontRecord font;
+        std::snprintf(font.path, sizeof font.path, "%s", path);
+        std::snprintf(font.faceName, sizeof font.faceName, "%s", name.empty() ? "[Unknown]" : name.c_str());
+        std::snprintf(font.menuName, sizeof font.menuName, "%s", withoutPlainWord(font.faceName, families).c_str());
+        findFamily(families, font);
+        fonts.push_back(font);
     });
     std::stable_sort(fonts.begin(), fonts.end(),
                      [](const FontRecord& a, const FontRecord& b) { return std::strcmp(a.menuName, b.menuName) < 0; });

@@ -77,6 +77,12 @@ static std::unique_ptr<Quorvane::Font> loadFont(const TextBlock& block, const ch
 void loadTextBlockFonts(TextBlock& block)
 {
     block.fonts.clear();
+    for (const auto& attr : block.attrs) { // an older scene's name may not be the one in the font's file
+        bool found;
+        const int place = VolmoTextManager::findFont(attr->name, &found);
+        if (found)
+            std::strcpy(attr->name, VolmoTextManager::fonts()[size_t(place)].faceName);
+    }
     for (const auto& attr : block.attrs) {
         int i = 0;
         while (i < block.fonts.count() && std::strcmp(block.fonts[i]->name(), attr->name))

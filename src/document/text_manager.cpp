@@ -3,6 +3,7 @@
 #include "document/font_catalogue.h"
 #include "document/scene_manager.h"
 #include "modeling/text_block.h"
+#include "platform/encoding.h"
 #include "scene/scene.h"
 #include "ui/menu.h"
 
@@ -17,8 +18,13 @@ const std::vector<FontRecord>& VolmoTextManager::fonts()
 
 int VolmoTextManager::findFont(const char* faceName, bool* found)
 {
-    const auto isNamed = [faceName](const FontRecord& font) { return !std::strcmp(font.faceName, faceName); };
-    const auto font = std::find_if(fonts().begin(), fonts().end(), isNamed);
+    auto font = std::ranges::find(fonts(), std::string_view(faceName), &FontRecord::faceName);
+    if (font == fonts().end() && std::strchr(faceName, '?')) // older scenes have it for each letter that isn't Latin
+        font = std::ranges::find_if(fonts(), [faceName](const FontRecord& font) {
+            std::string name;
+            plat::fromUtf8(plat::textOutside(font.faceName), name);
+            return name == faceName;
+        });
     if (found)
         *found = font != fonts().end();
     return font == fonts().end() ? 0 : int(font - fonts().begin());

@@ -168,10 +168,10 @@ bool TrueTypeFontParser::isNamed()
             continue;
         const int step = platform == 1 ? 1 : 2; // two bytes a character, but for the Mac
         seek(strings, offset);
-        String name;
+        std::u16string name;
         for (int k = 0; k < length / step; k++)
-            name.append(static_cast<char>(step == 2 ? m_in->readU16() : m_in->readByte()));
-        if (name == String(font.name()))
+            name += static_cast<char16_t>(step == 2 ? m_in->readU16() : m_in->readByte());
+        if (plat::textInside(plat::utf8FromUtf16(name)) == font.name())
             return true;
     }
     return false;

@@ -5,7 +5,6 @@
 #include "platform/own.h"
 #include "platform/paths.h"
 
-#include <algorithm>
 #include <cstring>
 #include <fstream>
 #include <strings.h>
@@ -22,38 +21,23 @@ plat::HandleTable<Values>& openKeys()
     return table;
 }
 
-std::string inside(const std::string& utf8)
-{
-    std::string text;
-    plat::fromUtf8(utf8, text);
-    return text;
-}
-
-// One value for each file: the full names of its faces, and its path.
+// For each face its full name, and the path of its file.
 Values fontValues()
 {
-    std::vector<std::pair<std::string, std::string>> files; // path, names
-    for (const plat::FontFace& face : plat::installedFonts()) {
-        if (!face.trueType)
-            continue;
-        auto file = std::find_if(files.begin(), files.end(), [&](auto& f) { return f.first == face.path; });
-        if (file == files.end())
-            files.emplace_back(face.path, face.fullName);
-        else
-            file->second += " & " + face.fullName;
-    }
+    Values values;
+    const auto add = [&](const std::string& fullName, const plat::FontFace& face) {
+        const size_t longest = 254; // readers stop at the first value that doesn't fit their buffers
+        const std::string name = plat::textInside(fullName) + " (TrueType)", path = plat::fromLinux(face.path.c_str());
+        if (name.size() <= longest && path.size() <= longest)
+            values.emplace_back(name, path);
+    };
+    for (const plat::FontFace& face : plat::installedFonts())
+        if (face.trueType)
+            add(face.fullName, face);
     for (const std::string& family : plat::standInFamilies())
         for (const char* style : {"", " Bold", " Italic", " Bold Italic"})
             if (const plat::FontFace* face = plat::findFont(family + style, 400, false))
-                files.emplace_back(face->path, family + style);
-
-    const size_t longest = 254; // readers stop at the first value that doesn't fit their buffers
-    Values values;
-    for (const auto& [path, names] : files) {
-        std::string name = inside(names) + " (TrueType)", data = plat::fromLinux(path.c_str());
-        if (name.size() <= longest && data.size() <= longest)
-            values.emplace_back(name, data);
-    }
+                add(family + style, *face);
     return values;
 }
 
@@ -63,7 +47,7 @@ bool readKey(const std::string& file, const char* key, Values& values)
     std::ifstream text(file);
     bool found = false, within = false;
     for (std::string line; std::getline(text, line);) {
-        line = inside(line.substr(0, line.find('\r')));
+        line = plat::textInside(line.substr(0, line.find('\r')));
         size_t equals = line.find('=');
         if (line.starts_with("[")) {
             within = !strcasecmp(line.c_str() + 1, (std::string(key) + "]").c_str());

@@ -361,7 +361,7 @@ HFONT CreateFont(int height, int, int, int, int weight, DWORD italic, DWORD, DWO
                     glyphBytes -= glyph.cover.size();
                 typeface.glyphs.clear();
             }
-    const std::string name = toUtf8(face ? face : "");
+    const std::string name = textOutside(face ? face : "");
     const bool borrows = !(clipPrecision & CLIP_DFA_DISABLE);
     const std::tuple key(name, height, weight, italic != 0, borrows);
     auto place = made->find(key);
@@ -428,14 +428,11 @@ int EnumFontFamiliesEx(HDC context, const LOGFONT*,
 {
     auto report = [&](const std::string& family, const std::string& fullName, int weight, bool italic) {
         ENUMLOGFONTEX entry{};
-        std::string name;
         entry.elfLogFont.lfWeight = weight;
         entry.elfLogFont.lfItalic = italic;
         entry.elfLogFont.lfCharSet = DEFAULT_CHARSET;
-        fromUtf8(family, name);
-        name.copy(entry.elfLogFont.lfFaceName, sizeof entry.elfLogFont.lfFaceName - 1);
-        fromUtf8(fullName, name);
-        name.copy(entry.elfFullName, sizeof entry.elfFullName - 1);
+        textInside(family).copy(entry.elfLogFont.lfFaceName, sizeof entry.elfLogFont.lfFaceName - 1);
+        textInside(fullName).copy(entry.elfFullName, sizeof entry.elfFullName - 1);
         TEXTMETRIC metrics{};
         GetTextMetrics(context, &metrics);
         return callback(&entry, &metrics, TRUETYPE_FONTTYPE, parameter);

@@ -254,8 +254,15 @@ TEST_F(FontTest, CollectionMemberIsFoundByItsName)
             files.push_back(path);
         }
     ASSERT_GT(files.size(), 1u);
-    const std::string path =
-        writeFile("members.ttc", collectionOf({TextFiles::read(files[0]), TextFiles::read(files[1])}));
+    // Names may be in any script: in UTF-16, the second font's now begin with another letter.
+    std::string second = TextFiles::read(files[1]);
+    const size_t table = getBE32(second, placeOfTable(second, "name"));
+    const std::string letter = {0, names[1][0]};
+    const size_t end = table + getBE32(second, placeOfTable(second, "name") + 4);
+    for (size_t at = table + (getBE32(second, table + 2) & 0xFFFF); (at = second.find(letter, at)) < end;)
+        second.replace(at, 2, "\x6C\x49");
+    names[1].replace(0, 1, "汉");
+    const std::string path = writeFile("members.ttc", collectionOf({TextFiles::read(files[0]), second}));
     for (int i : {0, 1}) {
         const Font member(FontFileKind::TrueType, names[i].c_str(), path.c_str(), nullptr);
         const Font alone(FontFileKind::TrueType, "", files[i].c_str(), nullptr);
