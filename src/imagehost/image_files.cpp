@@ -247,6 +247,9 @@ bool writeJpeg(JpegWriter& jpeg, FILE* file, const Image& image, std::vector<uin
         jpeg.Y_density = UINT16(lround(image.resolution.y));
     }
     jpeg_start_compress(&jpeg, TRUE);
+    if (!image.exif.empty())
+        jpeg_write_marker(&jpeg, JPEG_APP0 + 1, reinterpret_cast<const JOCTET*>(image.exif.data()),
+                          unsigned(image.exif.size()));
     if (!image.profile.empty())
         jpeg_write_icc_profile(&jpeg, reinterpret_cast<const JOCTET*>(image.profile.data()),
                                unsigned(image.profile.size()));
@@ -271,6 +274,45 @@ Resolution resolutionOf(const JpegReader& jpeg)
     }
     const double scale = unit == Centimetres ? 100 * inch : 1;
     return resolutionOf(x * scale, y * scale);
+}
+
+std::string exifOf(const JpegReader& jpeg)
+{
+    for (jpeg_saved_marker_ptr marker = jpeg.marker_list; marker; marker = marker->next)
+        if (!ExifNotes(marker->data, marker->data_length).isEmpty())
+            return {reinterpret_cast<char*>(marker->data), marker->data_length};
+    return {};
+}
+
+// Makes the camera's notes true for the new picture. That one is upright, and the small picture among them, which file
+// managers show, lacks the title.
+void renewExif(Image& image)
+{
+    enum { // a height's tag follows that of the width
+        Width = 0x0100,
+        SmallPicture = 0x0201,
+        SmallPictureSize = 0x0202,
+        ExchangeWidth = 0x1001,
+        CameraTable = 0x8769,
+        CameraWidth = 0xA002,
+        ExchangeTable = 0xA005
+    };
+    ExifNotes notes(reinterpret_cast<uint8_t*>(image.exif.data()), image.exif.size());
+    const size_t first = notes.firstTable(), camera = notes.value(notes.entry(first, CameraTable)),
+                 exchange = notes.value(notes.entry(camera, ExchangeTable));
+    notes.setValue(notes.entry(first, Orientation), 1);
+    for (const auto& [table, width] : {std::pair(first, Width), {camera, CameraWidth}, {exchange, ExchangeWidth}}) {
+        notes.setValue(notes.entry(table, width), size_t(image.width));
+        notes.setValue(notes.entry(table, width + 1), size_t(image.height));
+    }
+
+    const size_t end = notes.tableEnd(first), second = notes.number(end, 4);
+    const size_t start = notes.value(notes.entry(second, SmallPicture));
+    const size_t size = notes.value(notes.entry(second, SmallPictureSize));
+    if (notes.number(start, 1) == 0xFF && notes.number(start + 1, 1) == 0xD8) // else the place is wrong
+        for (size_t i = 0; i < std::min(size, image.exif.size()); i++)
+            notes.setNumber(start + i, 1, 0);
+    notes.setNumber(end, 4, 0);
 }
 
 Image upright(const Image& image, int orientation)
@@ -367,6 +409,7 @@ Image loadJpeg(FILE* file, const std::string& path)
         failDamaged(path);
     const int orientation = orientationOf(jpeg); // the markers go with the last row
     Image image;
+    image.exif = exifOf(jpeg);
     image.resolution = resolutionOf(jpeg);
     image.width = int(jpeg.output_width);
     image.height = int(jpeg.output_height);
@@ -396,6 +439,7 @@ void saveJpeg(const Image& given, NewFile& file)
     layOverWhite(image);
     if (image.alphaPlane())
         image.planes = image.alphaPlane();
+    renewExif(image);
     std::vector<uint8_t> row(image.rowBytes() * image.planes);
     JpegWriter jpeg;
     if (!writeJpeg(jpeg, file.stream(), image, row))

@@ -36,7 +36,8 @@ Image withSamples(const Image& image, int depth, int maximum)
 {
     if (image.depth == depth && image.maximum == maximum)
         return image;
-    Image out = {image.width, image.height, image.planes, depth, maximum, {}, image.profile, image.resolution};
+    Image out = {image.width, image.height,  image.planes,     depth,     maximum,
+                 {},          image.profile, image.resolution, image.exif};
     out.allocate();
     for (size_t i = 0; i < out.samples(); i++)
         out.setSample(i, image.sample(i) * maximum / image.maximum);
@@ -76,7 +77,7 @@ Image withPlanes(const Image& image, int planes)
     if (image.planes == planes)
         return image;
     bool fromColour = image.planes >= 3, toColour = planes >= 3;
-    Image out = {image.width, image.height, planes, image.depth, image.maximum, {}, {}, image.resolution};
+    Image out = {image.width, image.height, planes, image.depth, image.maximum, {}, {}, image.resolution, image.exif};
     if (fromColour == toColour)
         out.profile = image.profile; // else it is one for another kind of picture
     out.allocate();

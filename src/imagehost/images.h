@@ -18,6 +18,7 @@ struct Image {
     std::vector<uint8_t> bytes; // plane after plane, rows from the top
     std::string profile;        // the colour profile, as it stands in the file
     Resolution resolution;
+    std::string exif; // what the camera has noted, as it stands in a JPEG file
 
     void allocate();
     int sampleBytes() const { return depth / 8; }

@@ -11,32 +11,74 @@
 
 enum ExifTag { Orientation = 0x0112, ResolutionX = 0x011A, ResolutionY = 0x011B, ResolutionUnit = 0x0128 };
 
+// The notes in a marker JPEG_APP0 + 1. They are tables: a tag has an entry of 12 bytes, with its value or the place of
+// it. Places count from behind the marker's name. What lies beyond the end reads as 0, and can't be written.
+class ExifNotes
+{
+public:
+    ExifNotes(uint8_t* marker, size_t size)
+        : m_marker(marker), m_size(size < nameSize + 8 || std::memcmp(marker, "Exif\0", nameSize) ? 0 : size - nameSize)
+    {
+    }
+    bool isEmpty() const { return !m_size; } // the marker holds something else
+
+    size_t number(size_t place, size_t bytes) const
+    {
+        size_t number = 0;
+        for (size_t i = 0; i < bytes && place + bytes <= m_size; i++)
+            number |= size_t(byte(place, i, bytes)) << 8 * i;
+        return number;
+    }
+    void setNumber(size_t place, size_t bytes, size_t number)
+    {
+        for (size_t i = 0; i < bytes && place + bytes <= m_size; i++)
+            byte(place, i, bytes) = uint8_t(number >> 8 * i);
+    }
+
+    size_t firstTable() const { return number(4, 4); }
+    size_t tableEnd(size_t table) const { return table + 2 + 12 * number(table, 2); } // the next table's place is there
+    size_t entry(size_t table, size_t tag) const                                      // 0 when it isn't there
+    {
+        for (size_t entry = table + 2, end = table ? tableEnd(table) : 0; entry < end; entry += 12)
+            if (number(entry, 2) == tag)
+                return entry;
+        return 0;
+    }
+
+    enum Kind { Long = 4, Fraction = 5 }; // of a value; all others are read as short numbers
+    size_t kind(size_t entry) const { return number(entry + 2, 2); }
+    size_t value(size_t entry) const { return entry ? number(entry + 8, valueSize(entry)) : 0; }
+    void setValue(size_t entry, size_t value)
+    {
+        if (entry)
+            setNumber(entry + 8, valueSize(entry), value);
+    }
+
+private:
+    static constexpr size_t nameSize = 6;
+    uint8_t& byte(size_t place, size_t i, size_t bytes) const // i counts from the lowest one
+    {
+        return m_marker[nameSize + place + (m_marker[nameSize] == 'I' ? i : bytes - 1 - i)];
+    }
+    size_t valueSize(size_t entry) const { return kind(entry) == Long ? 4 : 2; }
+
+    uint8_t* m_marker;
+    size_t m_size;
+};
+
 // 0 when it isn't there. The library's decoder has read the header, and was told to save the markers JPEG_APP0 + 1.
 template <class Decoder>
 double exifValue(const Decoder& jpeg, ExifTag tag)
 {
     for (auto* marker = jpeg.marker_list; marker; marker = marker->next) {
-        const uint8_t* data = marker->data + 6;
-        const size_t size = marker->data_length;
-        if (size < 14 || std::memcmp(marker->data, "Exif\0", 6))
+        const ExifNotes notes(marker->data, marker->data_length);
+        const size_t entry = notes.entry(notes.firstTable(), tag);
+        if (!entry)
             continue;
-        auto number = [&](size_t at, int bytes) {
-            size_t value = 0;
-            for (int i = 0; i < bytes && at + bytes <= size - 6; i++)
-                value = value << 8 | data[data[0] == 'I' ? at + bytes - 1 - i : at + i];
-            return value;
-        };
-        size_t table = number(4, 4);
-        for (size_t i = 0, count = number(table, 2); i < count; i++) {
-            const size_t entry = table + 2 + i * 12;
-            if (number(entry, 2) != size_t(tag))
-                continue;
-            constexpr size_t fraction = 5;
-            if (number(entry + 2, 2) != fraction)
-                return double(number(entry + 8, 2));
-            const size_t place = number(entry + 8, 4), divisor = number(place + 4, 4);
-            return divisor ? double(number(place, 4)) / double(divisor) : 0;
-        }
+        if (notes.kind(entry) != ExifNotes::Fraction)
+            return double(notes.value(entry));
+        const size_t place = notes.number(entry + 8, 4), divisor = notes.number(place + 4, 4);
+        return divisor ? double(notes.number(place, 4)) / double(divisor) : 0;
     }
     return 0;
 }

@@ -417,16 +417,24 @@ TEST_F(ImageHost, JpegFromACamera)
     write("in.pgm", "P5 32 16 255\n" + quarters);
     ASSERT_EQ(run("--replay --new --rect 9,1,10,2 in.pgm plain.jpg"), Done);
     const std::string plain = read("plain.jpg");
+    using namespace std::string_literals;
+    const auto entry = [](int tag, int value) {
+        return std::string{char(tag), char(tag >> 8), 3, 0, 1, 0, 0, 0, char(value), 0, 0, 0};
+    };
+    // With a small picture of 7 bytes in a table of its own
+    const auto notes = [&](int width, int height, int held, char nextTable, const std::string& small) {
+        return "\xFF\xE1\0\x5F"
+               "Exif\0\0II*\0\x08\0\0\0\x03\0"s +
+               entry(0x0100, width) + entry(0x0101, height) + entry(0x0112, held) + nextTable + "\0\0\0\x02\0"s +
+               entry(0x0201, 80) + entry(0x0202, 7) + "\0\0\0\0"s + small;
+    };
     // How the camera was held, 1 to 8, and what then lies in the upper corners
     const int corners[][2] = {{40, 100}, {100, 40}, {220, 160}, {160, 220},
                               {40, 160}, {160, 40}, {220, 100}, {100, 220}};
     for (int held = 1; held <= 8; held++) {
-        using namespace std::string_literals;
-        const std::string exif = "\xFF\xE1\0\x22"
-                                 "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0"s +
-                                 char(held) + "\0\0\0\0\0\0\0"s;
         const std::string profile = "\xFF\xE2\0\x17ICC_PROFILE\0\x01\x01"
                                     "colours"s;
+        const std::string exif = notes(32, 16, held, 50, "\xFF\xD8small");
         write("held.jpg", plain.substr(0, 2) + exif + profile + plain.substr(2));
         ASSERT_EQ(run("--replay --new --rect 2,2,3,3 held.jpg out.pgm"), Done) << read("said");
         const std::string out = read("out.pgm");
@@ -438,6 +446,7 @@ TEST_F(ImageHost, JpegFromACamera)
     }
     EXPECT_EQ(run("--replay --new held.jpg out.jpg"), Done);
     EXPECT_NE(read("out.jpg").find("colours"), std::string::npos);
+    EXPECT_NE(read("out.jpg").find(notes(16, 32, 1, 0, std::string(7, 0))), std::string::npos);
 }
 
 TEST_F(ImageHost, TheResolutionIsCarriedOver)
