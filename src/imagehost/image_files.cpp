@@ -13,6 +13,7 @@
 #include <png.h>
 
 #include <jpeglib.h>
+#include <zlib.h>
 
 namespace
 {
@@ -137,6 +138,20 @@ bool readPngRows(PngFile& f)
     return true;
 }
 
+// Photos get as small when only runs of equal bytes are packed, which takes less than half the time. Patterns and texts
+// would get up to twenty times as large: their rows repeat themselves.
+bool repeatsItself(const PngFile& f)
+{
+    const size_t rowBytes = f.pixels.size() / f.rows.size();
+    std::vector<uint8_t> some;
+    for (size_t y = 0; y < f.rows.size(); y += f.rows.size() / 32 + 1)
+        some.insert(some.end(), f.rows[y], f.rows[y] + rowBytes);
+    uLongf length = compressBound(some.size());
+    std::vector<uint8_t> packed(length);
+    compress2(packed.data(), &length, some.data(), some.size(), Z_BEST_SPEED);
+    return double(length) < 0.3 * double(some.size());
+}
+
 bool writePng(PngFile& f, FILE* file, const Image& image)
 {
     static const int colourTypes[] = {PNG_COLOR_TYPE_GRAY, PNG_COLOR_TYPE_GRAY_ALPHA, PNG_COLOR_TYPE_RGB,
@@ -147,6 +162,10 @@ bool writePng(PngFile& f, FILE* file, const Image& image)
     png_set_IHDR(f.png, f.info, image.width, image.height, image.depth, colourTypes[image.planes - 1],
                  PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_DEFAULT, PNG_FILTER_TYPE_DEFAULT);
     png_set_compression_level(f.png, 4); // a third of the usual time, for a file that is about 8 % larger
+    if (!repeatsItself(f)) {
+        png_set_filter(f.png, PNG_FILTER_TYPE_BASE, PNG_FILTER_PAETH);
+        png_set_compression_strategy(f.png, Z_RLE);
+    }
     if (!image.profile.empty())
         png_set_iCCP(f.png, f.info, "profile", PNG_COMPRESSION_TYPE_BASE,
                      reinterpret_cast<png_const_bytep>(image.profile.data()), png_uint_32(image.profile.size()));

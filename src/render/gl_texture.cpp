@@ -42,12 +42,13 @@ static GLuint upload(const TextureSampler::Level& level)
     glGenTextures(1, &name);
     glBindTexture(GL_TEXTURE_2D, name);
     glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+    // Set first: drivers then make room for the smaller copies at once.
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_LINEAR);
     glTexImage2D(GL_TEXTURE_2D, 0, level.channels == 4 ? GL_RGBA8 : GL_RGB8, level.width, level.height, 0,
                  level.channels == 4 ? GL_RGBA : GL_RGB, GL_UNSIGNED_BYTE,
                  isOpaque ? level.pixels : premultiplied.data());
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_S, GL_CLAMP_TO_EDGE);
     glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_WRAP_T, GL_CLAMP_TO_EDGE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR_MIPMAP_LINEAR);
     glGenerateMipmap(GL_TEXTURE_2D);
     glPopClientAttrib();
     glPopAttrib();

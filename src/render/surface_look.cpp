@@ -76,10 +76,11 @@ FrameLights collectLights(SceneX& scene, int limit, bool shadows)
         out.havePlaces |= block.type != LightX::DIRECTIONAL || block.falloff != LightX::NONE;
         if (const ShadowMap* map = shadows ? light.getShadowMap() : nullptr) {
             takeShadowMap(block, *map, int(out.maps.size()));
+            out.lights.insert(out.lights.begin() + int(out.maps.size()), block);
             out.maps.push_back(map);
-            out.shadowEnd = int(out.lights.size()) + 1;
+        } else {
+            out.lights.push_back(block);
         }
-        out.lights.push_back(block);
     }
     return out;
 }
@@ -120,9 +121,9 @@ static GLuint toneTexture(MaterialX& material)
     return tones ? tones->glTexture() : 0;
 }
 
-static void define(SurfaceLook& look, const char* word)
+static void define(SurfaceLook& look, const std::string& word)
 {
-    look.defines += std::string("#define ") + word + "\n";
+    look.defines += "#define " + word + "\n";
 }
 
 static void takeMaps(SurfaceLook& look, const MaterialX& material, int flags, const LookOptions& options)
@@ -169,7 +170,7 @@ SurfaceLook lookOf(MaterialX& material, const FrameLights& lights, const LookOpt
             define(look, "PLACED_LIGHTS");
     }
     if (isLit && !lights.maps.empty())
-        define(look, "SHADOWS");
+        define(look, "SHADOWS " + std::to_string(lights.maps.size()));
     if (style == MaterialX::CARTOON) {
         define(look, "CARTOON");
         if (options.forView && !look.textures[MaterialX::ColorMap])
@@ -197,6 +198,5 @@ SurfaceLook lookOf(MaterialX& material, const FrameLights& lights, const LookOpt
     block.bumpDepth = float(3 * material.getBumpDepth());
     block.reflectivity = float(material.getReflectivity());
     block.lightCount = int(lights.lights.size());
-    block.shadowEnd = lights.shadowEnd;
     return look;
 }

@@ -12,9 +12,8 @@ class SceneX;
 class ShadowMap;
 
 struct FrameLights {
-    std::vector<LightBlock> lights;     // all but ambient ones
+    std::vector<LightBlock> lights;     // all but ambient ones; those with a map come first
     std::vector<const ShadowMap*> maps; // by layer
-    int shadowEnd = 0;                  // after the last light with a map
     ColorF ambient;
     bool havePlaces = false; // else they are directional and as strong everywhere
 };

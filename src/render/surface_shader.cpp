@@ -37,7 +37,7 @@ layout(std140) uniform Surface {
     vec3 ambient; float sharpness;
     vec3 ambientOnDiffuse; float brightness;
     float alpha, bumpDepth, reflectivity, diffuseLight;
-    int lightCount, shadowEnd; float pixelScale;
+    int lightCount; float pixelScale;
     Map maps[5];
 };
 )";
@@ -135,8 +135,9 @@ void main()
 )";
 
 // The colour of a surface. LINES, FLAT (a mesh without normals): what is drawn. LIT, with PLACED_LIGHTS and SHADOWS
-// where there are any. LAYER: it is seen through. CARTOON, with TONES from a texture, and CATCHER: styles. COLOR_MAP,
-// BUMP_MAP, SPECULAR_MAP, REFLECTION_MAP, TRANSPARENCY_MAP, and MIPMAPS for them all.
+// where there are any. SHADOWS is the number of lights with a map: with one, as usual, drivers need no loop.
+// LAYER: it is seen through. CARTOON, with TONES from a texture, and CATCHER: styles. COLOR_MAP, BUMP_MAP,
+// SPECULAR_MAP, REFLECTION_MAP, TRANSPARENCY_MAP, and MIPMAPS for them all.
 static const char* const shadingSource = R"(
 #if !defined(AVERAGE) && !defined(DEPTH)
 uniform sampler2D colorMap, bumpMap, specularMap, reflectionMap, transparencyMap, tones;
@@ -251,7 +252,7 @@ float shadowFactor(int i)
     vec2 size = lights[i].mapSize, place = vec2(dot(lights[i].toMap[0], at), dot(lights[i].toMap[1], at));
     if (lights[i].type == SPOT)
         place = place / (depth > 0.001 ? depth : 1.0) + 0.5 * size;
-    bool isInside = all(greaterThan(place, vec2(-0.5))) && all(lessThan(place, size)); // so it isn't without a map
+    bool isInside = all(greaterThan(place, vec2(-0.5))) && all(lessThan(place, size));
     ivec3 block = isInside ? ivec3(ivec2(max(place, 0.0)) / 8, lights[i].mapLayer) : ivec3(0);
     vec2 range = texelFetch(shadowBlocks, block, 0).rg + 0.001;
     if (!isInside || depth <= range.r)
@@ -349,7 +350,7 @@ void main()
 #endif
     int i = 0;
 #ifdef SHADOWS
-    for (; i < shadowEnd; i++)
+    for (; i < SHADOWS; i++)
         addLight(i, shadowFactor(i), n, toEye, specular);
 #endif
     for (; i < lightCount; i++)
@@ -372,7 +373,7 @@ void main()
     color = vec3(0.0);
     float caught = 0.0;
 #ifdef SHADOWS
-    for (int i = 0; i < shadowEnd; i++)
+    for (int i = 0; i < SHADOWS; i++)
         caught += 1.0 - shadowFactor(i);
 #endif
     a *= caught;

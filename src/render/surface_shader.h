@@ -42,7 +42,7 @@ struct LightBlock { // one of maxLights
     float direction[3]; // towards the light
     int type;
     float reach, innerCos, outerCos, darkness;
-    float mapSize[2]; // of its shadow map; 0 without one
+    float mapSize[2]; // of its shadow map
     int mapLayer, softness;
     float toMap[3][4]; // from the world to columns, rows and depths of the shadow map
 };
@@ -55,7 +55,6 @@ struct alignas(256) SurfaceBlock {
     float ambientOnDiffuse[3], brightness;
     float alpha, bumpDepth, reflectivity, diffuseLight; // the last one is 0 or 1
     alignas(16) int lightCount;
-    int shadowEnd;    // after the last light with a shadow map
     float pixelScale; // of the view
     struct alignas(16) Map {
         float toPicture[4]; // scale and shift of texture coordinates
