@@ -99,6 +99,7 @@ bool plat::openFile(const std::string& path)
     // A failure comes soon. On some desktops it runs as long as the viewer.
     pollfd end = {int(syscall(SYS_pidfd_open, opener, 0)), POLLIN, 0};
     poll(&end, 1, 3000);
+    close(end.fd);
     waitpid(opener, &status, WNOHANG);
     return !status;
 }
