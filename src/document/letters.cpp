@@ -38,21 +38,26 @@ static Vec3 along(const Matrix4& line, const Vec3& way)
     return way * line - line.translation();
 }
 
-// The line on which two others stand beside a letter. Where the layout has all three on one height, the letter's own
-// matrix tells what is up.
+// The short way from one direction to another
+static Matrix4 turnBetween(const Vec3& from, const Vec3& to)
+{
+    const Vec3 axis = cross(from, to);
+    return Matrix4().setAxisAngle(unit(axis), std::atan2(length(axis), dot(from, to)));
+}
+
+// The line on which two others stand beside a letter: its own matrix, sized and turned further until it leads to the
+// second, then turned about that way towards the third. It is never bent: one of them may have been moved alone, and
+// others would then fit by chance.
 static Matrix4 lineThrough(const Placement& letter, const Placement& second, const Placement& third)
 {
-    const Matrix4 own = letter.transform().matrix();
-    const Vec3 a = second.origin - letter.origin, toA = second.place() - letter.place();
-    Vec3 b = third.origin - letter.origin, toB = third.place() - letter.place();
-    if (std::abs(a.x * b.y - a.y * b.x) < 0.01 * dot(a, a)) {
-        b = {0, 1, 0};
-        toB = own.axis(1);
-    }
-    const double area = a.x * b.y - a.y * b.x;
-    return area ? Matrix4().setFrame({}, (toA * b.y - toB * a.y) * (1 / area), (toB * a.x - toA * b.x) * (1 / area),
-                                     own.axis(2))
-                : own;
+    Matrix4 line = letter.transform().matrix();
+    const Vec3 way = second.place() - letter.place(), own = along(line, second.origin - letter.origin);
+    const double size = length(way) / length(own); // no number if the layout has both in one place: then it holds none
+    line = line * turnBetween(own, way) * Matrix4().setScale(size, size, size);
+    const Vec3 aside = cross(way, along(line, third.origin - letter.origin));
+    if (length(aside) < 0.01 * dot(way, way)) // the layout has all three in a row
+        return line;
+    return line * turnBetween(aside, cross(way, third.place() - letter.place()));
 }
 
 // The letters tell the lines themselves. Those that were turned as one have the matrix of theirs. Where each was turned
@@ -74,6 +79,9 @@ void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
     const auto at = [&](size_t i) -> const Placement& { return letters[i % n]->places[k]; };
     std::vector<Line> lines;
     for (size_t i = 0; i < n; i++) {
+        const auto isKnown = [&](const Line& l) { return l.holds(at(i)) && l.holds(at(i + 1)) && l.holds(at(i + 2)); };
+        if (std::ranges::any_of(lines, isKnown)) // three on one line tell no other
+            continue;
         lines.push_back({&at(i), at(i).transform().matrix(), -1});
         if (k)
             lines.push_back({&at(i), letters[i]->lines[0], -1});

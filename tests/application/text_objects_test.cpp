@@ -485,6 +485,40 @@ TEST_F(TextObjects, CloseUpAlongTheirLine)
     }
 }
 
+TEST_F(TextObjects, StayBesideTheirPlaceWhenTheyWereMovedAlone)
+{
+    const struct {
+        const char* text;
+        int first, end; // that are moved in the second pose
+        Vec3 move;
+    } cases[] = {{"Summer Sale", 4, 5, {0, 60, 0}}, {"BIG\rSALE", 3, 7, {200, 0, 0}}};
+    VolmoTrackManager& tracks = *application.app->trackManager;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.text);
+        TextBlock* text = typeText(c.text, textAttr("Liberation Sans", 80), false);
+        Array<SceneMember*> letters;
+        scene().trackAt(0)->associatedObjects(letters);
+        scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+        tracks.setCurrentTime(60);
+        for (int i = c.first; i < c.end; i++) {
+            Transform& place = scene().objectAt(i)->transform();
+            place.setTranslation(place.translation() + c.move);
+        }
+        application.finishMove();
+        tracks.setCurrentTime(0);
+        editText(*text, [](TextBlock& edited) { edited.attrAt(0)->size = 110; });
+        std::vector<Vec3> places;
+        for (SceneMember* letter : letters)
+            places.push_back(static_cast<ObjectX*>(letter)->transform().translation());
+        tracks.setCurrentTime(60);
+        for (int i = 0; i < letters.count(); i++) {
+            const Vec3 moved = static_cast<ObjectX*>(letters[i])->transform().translation() - places[size_t(i)];
+            EXPECT_LT(length(moved - (i >= c.first && i < c.end ? c.move : Vec3())), 0.1) << i;
+        }
+        application.app->sceneManager->clearObjects();
+    }
+}
+
 // Outlines begin elsewhere when all lines are aligned alike.
 TEST_F(TextObjects, StayWhenAnotherLineIsMadeOrGoes)
 {
