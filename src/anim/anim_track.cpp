@@ -325,10 +325,17 @@ void AnimTrack::storeTransform(const SceneMember* object, const Transform& trans
     markAll();
 }
 
+AnimTrack::Home* AnimTrack::updatedHome(const SceneMember* object)
+{
+    Home* home = object ? this->home(object->ref()) : nullptr;
+    if (DAGNode* node = home ? memberAs<DAGNode>(home->object) : nullptr)
+        updateHome(*home, *node, node->transform().origin());
+    return home;
+}
+
 bool AnimTrack::restPlacement(const SceneMember* object, Placement& out)
 {
-    updateHomes();
-    const Home* home = object ? this->home(object->ref()) : nullptr;
+    const Home* home = updatedHome(object);
     if (!home)
         return false;
     out = home->placement;
@@ -340,9 +347,8 @@ bool AnimTrack::restPlacement(const SceneMember* object, Placement& out)
 
 void AnimTrack::setRestPlacement(const SceneMember* object, Placement placement)
 {
-    updateHomes();
     AnimPose* pose = poseAt(scene()->animGlobals()->currFrame());
-    Home* home = this->home(object->ref());
+    Home* home = updatedHome(object);
     if (!home)
         return;
     placement.setPivot(home->placement.origin);

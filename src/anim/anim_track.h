@@ -111,6 +111,7 @@ private:
     template <class Change>
     void changeHome(Home& home, Change change);
     void updateHome(Home& home, DAGNode& node, const Vec3& pivot);
+    Home* updatedHome(const SceneMember* object); // null: not on the track
     Home newHome(const SceneMember& object);
     void markAll();
     void dropUnusedGroups();

@@ -89,7 +89,8 @@ void VolmoTrackManager::checkEditAtPose(bool camera, bool objects, bool allMembe
             return false;
         return track.trackType == AnimTrack::LightTrack ||
                (objects && std::any_of(edited.begin(), edited.end(), [&](SceneMember* member) {
-                    return member->memberType() == GroupMember || trackOfObject(member) == &track;
+                    return member->memberType() == GroupMember ||
+                           track.containsObject(scene->selectableAncestor(member));
                 }));
     };
 
