@@ -133,8 +133,13 @@ void CompositeCurve2::detectJoins()
 
 void CompositeCurve2::cleanUp()
 {
+    // A damaged drawing may run the same round thousands of times, which would take minutes to unite.
+    const auto repeatsLast = [&](int i) {
+        return i > 0 && curves[i].type == curves[i - 1].type &&
+               std::ranges::equal(curves[i].points, curves[i - 1].points);
+    };
     for (int i = curves.count() - 1; i >= 0; i--)
-        if (curves[i].removeDuplicatePoints() && curves[i].type == Curve2::Empty)
+        if ((curves[i].removeDuplicatePoints() && curves[i].type == Curve2::Empty) || repeatsLast(i))
             curves.removeRange(i, 1);
     for (int i = curves.count() - 1; i >= 0; i--) {
         Curve2& curve = curves[i];

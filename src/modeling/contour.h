@@ -23,7 +23,7 @@ public:
 
     // Sets the attached and closed flags from where the curves meet (within 0.0001).
     void detectJoins();
-    // After reading a drawn path: drops curves without extent and closes gaps below 0.1.
+    // After reading a drawn path: drops curves without extent and repeated ones, and closes gaps below 0.1.
     void cleanUp();
 
     // t is a fraction of the length. As Curve2::pointAt otherwise.

@@ -12,6 +12,8 @@ struct CurvePoint {
     double x = 0;
     double y = 0;
     short kind = Anchor; // set by InputProfile2::setupHandles, not saved
+
+    bool operator==(const CurvePoint&) const = default;
 };
 
 class Curve2 : public CommandEnabler

@@ -245,7 +245,7 @@ private:
     }
 
     // Finds the top of what lies in front of a wall.
-    void cover(int index, Array<Node>& top) const
+    void cover(int index, Array<Node>& top)
     {
         const Wall& wall = m_walls[index];
         Corner first = m_corners[index], last = m_corners[wall.neighbour[1]];
@@ -436,9 +436,11 @@ private:
     }
 
     // Adds the corners between the nodes known so far: mostly where the lines cross in which two other fronts are met.
-    void findCorners(const Wall& wall, Array<Node>& top) const
+    void findCorners(const Wall& wall, Array<Node>& top)
     {
-        for (int i = 0, budget = 100 + 10 * m_walls.count(); i + 1 < top.count() && budget > 0;) {
+        // Real outlines need up to 100 tries a wall in all. Damaged ones would go on for minutes.
+        const bool isDamaged = m_tries > 300 * m_walls.count();
+        for (int i = 0, budget = 100 + (isDamaged ? 0 : 10 * m_walls.count()); i + 1 < top.count() && budget > 0;) {
             const Node left = top[i], right = top[i + 1];
             const bool sameWall = left.behind == right.before;
             if (right.x - left.x < 1e-4 || (sameWall && left.behind < 0)) {
@@ -463,6 +465,7 @@ private:
                     }
             }
             budget--;
+            m_tries++;
             Node node = nodeAt(wall, x, top, left, right);
             const double t = (x - left.x) / (right.x - left.x);
             if (sameWall && std::fabs(left.level + t * (right.level - left.level) - node.level) < 1e-5) {
@@ -591,6 +594,7 @@ private:
     Array<Wall> m_walls;
     Array<int> m_wallOfPoint, m_firstPoint;
     std::unique_ptr<BoxTree> m_tree;
+    int m_tries = 0;           // to find corners, for all walls
     Array<Corner> m_corners;   // at the start of each wall
     Array<Array<Node>> m_tops; // while the fronts are followed; then their nodes in one list
     Array<Node> m_nodes;

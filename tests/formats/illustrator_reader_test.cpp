@@ -154,20 +154,21 @@ TEST(IllustratorReader, GradientsGiveTheirMeanColor)
 
 TEST(IllustratorReader, CurvesAndJoins)
 {
-    write(drawing("0 0 m\n1 2 9 2 10 0 c\n12 -5 10 -10 v\n0 -8 0 0.05 y\nf"));
+    write(drawing("0 0 m\n5 9 -5 9 0 0 c\n5 9 -5 9 0 0 c\n1 2 9 2 10 0 c\n12 -5 10 -10 v\n0 -8 0 0.05 y\nf"));
     SceneX scene;
     AIParser reader(scene);
     ASSERT_TRUE(parse(reader, Default));
     const CompositeCurve2& contour = reader.results()[0].profile->inputOutline()->contours[0];
-    const double expected[3][4][2] = {{{0, 0}, {1, 2}, {9, 2}, {10, 0}},
+    const double expected[4][4][2] = {{{0, 0}, {5, 9}, {-5, 9}, {0, 0}}, // once
+                                      {{0, 0}, {1, 2}, {9, 2}, {10, 0}},
                                       {{10, 0}, {10, 0}, {12, -5}, {10, -10}},
                                       {{10, -10}, {0, -8}, {0, 0}, {0, 0}}};
-    ASSERT_EQ(contour.curves.count(), 3);
-    for (int i = 0; i < 3; i++)
+    ASSERT_EQ(contour.curves.count(), 4);
+    for (int i = 0; i < 4; i++)
         for (int k = 0; k < 4; k++) {
             const Vec2 p = contour.curves[i].point(k);
             EXPECT_NEAR(p.x, expected[i][k][0], 0.0001) << i << k;
-            EXPECT_NEAR(p.y, expected[i][k][1], i == 2 && k == 2 ? 0.06 : 0.0001) << i << k;
+            EXPECT_NEAR(p.y, expected[i][k][1], i == 3 && k == 2 ? 0.06 : 0.0001) << i << k;
         }
     EXPECT_TRUE(contour.closed); // the gap was small
     EXPECT_GT(contour.length(), 30);
