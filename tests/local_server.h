@@ -1,7 +1,6 @@
 // A web server on this machine, for one request.
 #pragma once
 
-#include <algorithm>
 #include <string>
 #include <thread>
 
@@ -19,6 +18,8 @@ public:
         socklen_t size = sizeof address;
         address.sin_family = AF_INET;
         address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+        const timeval patience{10, 0}; // for a client that gives up before it has connected
+        setsockopt(m_socket, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
         bind(m_socket, reinterpret_cast<sockaddr*>(&address), size);
         listen(m_socket, 1);
         getsockname(m_socket, reinterpret_cast<sockaddr*>(&address), &size);
@@ -26,8 +27,9 @@ public:
         m_thread = std::thread([=, this] {
             int peer = accept(m_socket, nullptr, nullptr);
             char piece[1000];
-            while (request.find("\r\n\r\n") == std::string::npos)
-                request.append(piece, std::max<ssize_t>(read(peer, piece, sizeof piece), 0));
+            ssize_t count;
+            while (request.find("\r\n\r\n") == std::string::npos && (count = read(peer, piece, sizeof piece)) > 0)
+                request.append(piece, size_t(count));
             send(peer, reply.data(), reply.size(), MSG_NOSIGNAL);
             while (!hangsUp && read(peer, piece, sizeof piece) > 0) {
             }
@@ -37,8 +39,9 @@ public:
     ~LocalServer() { wait(); }
     void wait()
     {
-        if (m_thread.joinable())
-            m_thread.join();
+        if (!m_thread.joinable())
+            return;
+        m_thread.join();
         close(m_socket);
     }
 

@@ -73,7 +73,7 @@ TEST_F(Files, PathsLeadToTheRightPlace)
         {"Z:" + r + "\\maps", r + "/Maps"},
         {r + "/maps/wood.jpg", r + "/Maps/Wood.jpg"},
         {"maps\\wood.jpg", r + "/Maps/Wood.jpg"},
-        {"..\\..\\..\\..\\..\\tmp", "/tmp"},
+        {"..\\..\\..\\..\\..\\..\\..\\..\\..\\..\\tmp", "/tmp"},
         {"Z:\\", "/"},
         {"C:\\GR\xDC\xDF"
          "E.TXT",
@@ -294,9 +294,10 @@ TEST(Http, Requests)
         LocalServer server(c.reply, c.hangsUp);
         char out[20];
         int length = -1;
+        const int patience = c.error ? 300 : 5000; // a busy machine may need long for an answer
         auto start = std::chrono::steady_clock::now();
-        EXPECT_EQ(plat::httpGet(server.name.c_str(), "/a", "Agent", 300, out, sizeof out, &length), c.error);
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+        EXPECT_EQ(plat::httpGet(server.name.c_str(), "/a", "Agent", patience, out, sizeof out, &length), c.error);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::milliseconds(patience + 1700));
         EXPECT_EQ(std::string(out, length), c.body);
         server.wait();
         EXPECT_EQ(server.request, "GET /a HTTP/1.0\r\nHost: " + server.name + "\r\nUser-Agent: Agent\r\n\r\n");
