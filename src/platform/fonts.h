@@ -8,7 +8,7 @@ namespace plat
 {
 
 struct FontFace {
-    std::string family, fullName; // UTF-8, the English names: "Liberation Sans", "Liberation Sans Bold"
+    std::string family, fullName; // UTF-8, English if there are such names: "Liberation Sans", "Liberation Sans Bold"
     std::string style;            // "Bold"
     std::string path;             // of this system
     int index = 0;                // of the face within its file
