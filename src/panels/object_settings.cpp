@@ -10,6 +10,7 @@
 #include "modeling/extruded_object.h"
 #include "modeling/profile_sequence.h"
 #include "panels/bevel_menus.h"
+#include "panels/wholes.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
 #include "swatches/object_style_manager.h"
@@ -17,8 +18,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <functional>
-#include <map>
+#include <utility>
 
 static VolmoObjectManager& manager()
 {
@@ -561,95 +561,6 @@ static Edit applyToFlags(void (*change)(FlagCluster&, int), int item)
     return Edit::Done;
 }
 
-// The shapes of a logo share a track, and move as one. So do objects that were turned or sized as one: they have one
-// matrix, but different places. In older scenes shapes were turned each for itself: they have one place, and go on so.
-static bool areOne(const Transform& a, const Transform& b, bool areInOneLogo)
-{
-    if (a.matrix().volume() == 0) // a pose has made it flat: where others lie on it is lost
-        return false;
-    const auto areAlike = [](const Vec3& v, const Vec3& w) { return length(v - w) < 1e-3; };
-    if (areAlike(a.rotation(), b.rotation()) && areAlike(a.scale(), b.scale())) {
-        const Vec3& pivot = b.origin();
-        const bool haveOneMatrix = areAlike(pivot * a.matrix(), pivot * b.matrix());
-        if (haveOneMatrix != areAlike(a.translation(), b.translation()))
-            return haveOneMatrix;
-    }
-    return areInOneLogo;
-}
-
-// For each object the first part of its whole, or itself. Some are one only through a third part: letters above each
-// other still have one place after a turn to the side.
-static std::vector<size_t> firstParts(const std::vector<Object*>& objects, const std::vector<Transform>& places)
-{
-    std::vector<const AnimTrack*> logos; // null for what isn't of a logo
-    for (Object* object : objects)
-        logos.push_back(isLogoShape(*object) ? getApp()->trackManager->trackOfObject(object) : nullptr);
-    std::vector<size_t> firsts;
-    for (size_t i = 0; i < objects.size(); i++) {
-        firsts.push_back(i);
-        for (size_t j = 0; j < i; j++) {
-            const auto [first, other] = std::minmax({firsts[i], firsts[j]});
-            if (first != other && areOne(places[j], places[i], logos[i] && logos[i] == logos[j]))
-                std::ranges::replace(firsts, other, first);
-        }
-    }
-    return firsts;
-}
-
-static bool isSheared(const Matrix4& m)
-{
-    const Vec3 x = unit(m.axis(0)), y = unit(m.axis(1)), z = unit(m.axis(2));
-    return std::abs(dot(x, y)) + std::abs(dot(y, z)) + std::abs(dot(z, x)) > 1e-6;
-}
-
-// Puts a part where the first one takes it. No pose and no file holds a shear: what lies askew on the first part is
-// sized along its own axes.
-static void follow(Transform& part, const Transform& before, const Matrix4& matrix, const AnimDelta& change)
-{
-    part.setMatrix(matrix);
-    if (!isSheared(matrix))
-        return;
-    const Placement own = Placement(before) + change;
-    part.setRotation(own.rotation);
-    part.setScale(own.scale);
-}
-
-// What the first part does, the others do with it. With its very values they would go astray, as each has a pivot of
-// its own. A reset also takes back what was done to them alone. The whole turns and grows about its middle, not about
-// the first part's: a word would swing out of the picture.
-static void keepWhole(const std::vector<Object*>& objects, const std::vector<Transform>& before, Vec3 Placement::*reset,
-                      bool isMove)
-{
-    std::vector<Transform> old = before; // for a reset of places, where the parts were made
-    if (isMove && reset)
-        std::ranges::transform(objects, old.begin(),
-                               [](Object* each) { return manager().firstPlacement(*each).transform(); });
-    const std::vector<size_t> firsts = firstParts(objects, before);
-    std::vector<Matrix4> ways;                // from each part to the first one of its whole
-    std::vector<Box3> bounds(objects.size()); // of wholes, in the coordinates of their first parts
-    for (size_t i = 0; i < objects.size(); i++) {
-        Matrix4 back;
-        invertMatrix(back, old[firsts[i]].matrix());
-        ways.push_back(old[i].matrix() * back);
-        // Turns and sizes of single parts don't count: the three resets lead back in any order.
-        const Vec3& pivot = old[i].origin();
-        const Matrix4 move = Matrix4().setTranslation(pivot * ways[i] - pivot);
-        bounds[firsts[i]].merge(transformBox(objects[i]->geometryBounds(PreviewQuality), move));
-    }
-    for (size_t i = 0; i < objects.size(); i++) {
-        Transform& place = objects[i]->transform();
-        const Transform& first = objects[firsts[i]]->transform();
-        if (firsts[i] != i && reset) { // its own turn and size are reset already
-            place.setTranslation(place.origin() * ways[i] * first.matrix() - place.origin());
-        } else if (firsts[i] != i) {
-            follow(place, before[i], ways[i] * first.matrix(), Placement(first) - Placement(before[firsts[i]]));
-        } else if ((!isMove || reset) && std::ranges::count(firsts, i) > 1) {
-            const Vec3 middle(bounds[i].centre().x, bounds[i].centre().y, old[i].origin().z);
-            place.setTranslation(place.translation() + middle * old[i].matrix() - middle * first.matrix());
-        }
-    }
-}
-
 // A logo and what gets one height with it stay a hair apart, or one would be seen through the other here and there.
 static void keepStacked(const std::vector<Object*>& objects, const std::vector<Transform>& before)
 {
@@ -664,41 +575,24 @@ static void keepStacked(const std::vector<Object*>& objects, const std::vector<T
     }
 }
 
-// A reset leads a whole back by its first part. One that was turned or sized alone would lead the others astray, so the
-// one whose matrix puts most others where they are comes first.
-static void sortForReset(std::vector<Object*>& objects)
-{
-    std::map<Object*, ptrdiff_t> followers;
-    for (Object* object : objects) {
-        const Matrix4 matrix = object->transform().matrix();
-        followers[object] = std::ranges::count_if(objects, [&](Object* other) {
-            const Vec3 &pivot = other->transform().origin(), &way = other->transform().translation();
-            return length(pivot * matrix - pivot - way) < 1; // shapes lie a hair apart
-        });
-    }
-    std::ranges::stable_sort(objects, std::greater(), [&](Object* each) { return followers[each]; });
-}
-
 static Edit applyPlacement(Controls& controls, const qvEvent& event)
 {
-    std::vector<Object*> objects = selected<Object>();
+    const std::vector<Object*> objects = selected<Object>();
     const int id = event.controlId;
-    Vec3 Placement::*const reset = id == ResetPosition   ? &Placement::translation
-                                   : id == ResetRotation ? &Placement::rotation
-                                   : id == ResetScale    ? &Placement::scale
-                                                         : nullptr;
-    if (reset)
-        sortForReset(objects);
+    Vec3 Placement::*const part = id <= ResetPosition   ? &Placement::translation
+                                  : id <= ResetRotation ? &Placement::rotation
+                                                        : &Placement::scale;
+    const bool isReset = id == ResetPosition || id == ResetRotation || id == ResetScale;
     std::vector<Transform> before;
     for (Object* object : objects)
         before.push_back(object->transform());
     const auto record = [] { manager().recordPlacementUndo(); };
-    const Edit edit = reset ? resetAxes(reset) : controls.apply(event, placementSettings, objects, record);
+    const Edit edit = isReset ? resetAxes(part) : controls.apply(event, placementSettings, objects, record);
     if (edit == Edit::None)
         return edit;
     if (id == Position + 2)
         keepStacked(objects, before);
-    keepWhole(objects, before, reset, id <= ResetPosition);
+    keepWholes(objects, before, part, isReset);
     if (edit == Edit::Done)
         keepPlacement();
     return edit;

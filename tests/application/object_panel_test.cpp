@@ -156,6 +156,12 @@ TEST(ObjectPanel, ATurnedTitleStaysWholeWhereverItIsSent)
     EXPECT_GT(length(matrix(0).translation()), 1);
     expectWhole("click id:25\ntype \"200\"\nkey Enter");
     expectWhole("click id:22\ntype \"0\"\nkey Enter");
+
+    turned.setRotation({10, 25, 40}); // by the mouse
+    for (SceneMember* letter : letters)
+        static_cast<Object*>(letter)->transform().setMatrix(turned.matrix());
+    expectWhole("click id:22\ntype \"90\"\nkey Enter"); // many angles tell the same turn then
+    expectWhole("click id:21\ntype \"90\"\nkey Enter");
 }
 
 // Also when they have one matrix at times, as after a whole turn

@@ -303,6 +303,10 @@ TEST_F(VectorObjects, WholesComeBack)
     play("click id:24");
     EXPECT_EQ(place(0), first);
     EXPECT_EQ(place(1), last);
+
+    object(0).transform().setRotation({0, 30, 0});
+    set(27, "300");
+    EXPECT_LT(std::abs(object(1).transform().translation().z), 1e-6) << "in line with it";
 }
 
 // The menu of the set-up window goes through the panel.

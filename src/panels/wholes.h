@@ -1,0 +1,13 @@
+// Objects that belong together: the shapes of a logo, and what was turned or sized as one.
+#pragma once
+
+#include "anim/placement.h"
+
+#include <vector>
+
+class Object;
+
+// After a part of the placements was typed or reset for each object alone, which tears wholes apart: what the first
+// object of a whole does, the whole does about its middle. `before` is where the objects stood.
+void keepWholes(const std::vector<Object*>& objects, const std::vector<Transform>& before, Vec3 Placement::*changed,
+                bool isReset);
