@@ -309,7 +309,8 @@ static bool castsShadowAt(int x, int y, double opacity)
 // To the light, objects that overlap are one solid: letters and the plate in which they lie don't darken each other.
 // It ends at its back, or else at the next surface within it, so that the shadow of raised letters begins at their
 // foot. When that surface is close behind a slanting front, it is taken for deeper: else the front would lie in the
-// shadow's soft edge, and show as dark lines what is hidden in the solid.
+// shadow's soft edge, and show as dark lines what is hidden in the solid. So is the back of a thin plate, as far as
+// nothing follows.
 void TileRasterizer::listDepths()
 {
     struct Solid {      // as the light meets it at one place
@@ -331,6 +332,13 @@ void TileRasterizer::listDepths()
         if (deeper.end.key < std::min(deeper.start.key, solid.end.key))
             solid.end = deeper.end;
         return true;
+    };
+
+    const auto planeOf = [&](const Hit& hit) -> const TriangleCover& { return m_shapes[size_t(hit.shape)].plane; };
+    const auto areParallel = [&](const Hit& front, const Hit& deeper) { // all over the soft edge, to a cell
+        const double factor = view.perspective ? front.key / deeper.key : 1;
+        return deeper.shape >= 0 &&
+               m_data.shadowSoftness * planeOf(front).slopeTo(planeOf(deeper), factor) < cellAt(front);
     };
 
     const size_t count = m_nearest.size();
@@ -378,14 +386,19 @@ void TileRasterizer::listDepths()
     };
     for (size_t k = 0; k < count; k++) {
         const auto& [start, back, inner] = nearest[k];
-        Hit end = back.key < start.key ? back : next[k].start;
+        const Hit& behind = next[k].start;
+        Hit end = back.key < start.key ? back : behind;
         if (inner.shape >= 0) {
-            const double slant = m_shapes[size_t(start.shape)].plane.slope() + cellAt(start); // more, for bevels
+            const double slant = planeOf(start).slope() + cellAt(start); // more, for bevels
             const double least = 2 * m_data.shadowSoftness * slant;
             // Not quite to the back: the shadow of a ball that is half in a wall would end sharply, as the wall lies at
             // the ball's middle.
             const float deepest = end.key + (start.key - end.key) / 5;
             end.key = std::max(deepest, std::min(inner.key, float(start.key - least)));
+        }
+        if (areParallel(start, back) && !areParallel(start, inner)) { // a plate, but no letter raised from one
+            const double least = 2 * m_data.shadowSoftness * planeOf(start).slope();
+            end.key = std::min(end.key, std::max(behind.key, float(start.key - least)));
         }
         m_tile.m_depths.push_back(add(start, add(end, nullptr)));
     }

@@ -136,6 +136,13 @@ TEST(ShadowMaps, ShapesInOnePlaneDontDarkenEachOther)
     const double side = scene.light.getDirection().x > 0 ? -1 : 1;
     EXPECT_NEAR(scene.light.shadowFactor({11 * side, 0, 10.01}), 0, 0.01);
     EXPECT_NEAR(scene.light.shadowFactor({-11 * side, 0, 10.01}), 1, 0.01);
+
+    scene.light.transform().setRotation({-38, -42, 0});
+    scene.add(PrimitiveCube, {1800, 900, 10}, {0, 0, -100}, "defaultMtl"); // thin for its width
+    scene.add(PrimitiveCube, {100, 100, 10}, {0, 300, -100}, "defaultMtl");
+    ASSERT_TRUE(prepareRender(scene, scene.context));
+    for (double x = -100; x <= 100; x += 3)
+        EXPECT_NEAR(scene.light.shadowFactor({x, 300, -94.99}), 1, 0.01) << x;
     releaseShadowMaps(scene);
 }
 
