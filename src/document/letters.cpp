@@ -68,7 +68,8 @@ void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
     struct Line {
         const Placement* start;
         Matrix4 matrix;
-        int others; // that it holds, besides those that it was drawn through
+        int others;    // that it holds, besides those that it was drawn through
+        int alike = 0; // of all that it holds, those that are turned as it is
 
         bool holds(const Placement& letter) const
         {
@@ -89,8 +90,13 @@ void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
     }
     for (Line& line : lines)
         for (size_t i = 0; i < n; i++)
-            line.others += line.holds(at(i));
-    std::ranges::stable_sort(lines, std::greater(), &Line::others);
+            if (line.holds(at(i))) {
+                const Matrix4 own = at(i).transform().matrix();
+                line.others++;
+                line.alike += length(along(own, {1, 1, 0}) - along(line.matrix, {1, 1, 0})) < 0.01;
+            }
+    // Letters of one height lie on many lines: one that was tilted alone doesn't lead the others.
+    std::ranges::stable_sort(lines, std::greater(), [](const Line& l) { return std::pair(l.others, l.alike); });
     for (size_t i = 0; i < n; i++) {
         const auto own = std::ranges::find_if(lines, [&](const Line& l) { return l.others > 0 && l.holds(at(i)); });
         letters[i]->lines.push_back(own == lines.end() ? lines[0].matrix : own->matrix);

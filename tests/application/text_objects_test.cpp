@@ -504,6 +504,7 @@ TEST_F(TextObjects, StayBesideTheirPlaceWhenTheyWereMovedAlone)
             Transform& place = scene().objectAt(i)->transform();
             place.setTranslation(place.translation() + c.move);
         }
+        scene().objectAt(c.first)->transform().setRotation({30, 0, 0}); // the others don't follow its tilt
         application.finishMove();
         tracks.setCurrentTime(0);
         editText(*text, [](TextBlock& edited) { edited.attrAt(0)->size = 110; });
