@@ -75,7 +75,7 @@ static Parts takeFirst(Parts& parts, bool (&belong)(const Part&, const Part&))
 }
 
 // Where a whole is, most of its parts stand. If each was turned or sized alone, one of them tells it without that. But
-// a part that isn't turned (for a reset: nor sized) shows that the whole isn't either, unless all stand elsewhere.
+// a part that isn't turned (for a reset: nor sized) shows that the whole isn't either, unless it stands elsewhere, too.
 static Placement placeOf(const Parts& whole, bool isReset)
 {
     static constexpr void (*guesses[])(Placement&) = {
@@ -92,14 +92,17 @@ static Placement placeOf(const Parts& whole, bool isReset)
                (!isReset || areAlike(part.before.scale(), first.scale));
     });
     Placement found(plain == whole.end() ? whole[0].before : plain->before);
-    ptrdiff_t most = plain == whole.end() ? 1 : std::ssize(whole) - 1;
+    const auto standing = [&](const Matrix4& matrix) {
+        return std::ranges::count_if(whole, [&](const Part& each) { return standsOn(matrix, each); });
+    };
+    ptrdiff_t most = standing(found.transform().matrix());
     for (const auto guess : guesses)
         for (const Part& part : whole) {
             Placement place(part.before);
             guess(place);
             const Matrix4 matrix = place.transform().matrix();
-            const auto count = std::ranges::count_if(whole, [&](const Part& each) { return standsOn(matrix, each); });
-            if (count > most) {
+            if (const auto count = standing(matrix);
+                count > most && (plain == whole.end() || standsOn(matrix, *plain))) {
                 most = count;
                 found = place;
             }
@@ -132,13 +135,17 @@ static void keepWhole(Parts whole, Vec3 Placement::*changed, bool isReset)
     Placement goal = isReset || changed == &Placement::scale ? placeOf(whole, isReset) : before;
     if (!isReset)
         goal.scale = before.scale; // typed back, it has the same middle
-    Placement start = goal;
-    if (isReset && changed == &Placement::translation) { // they stand together again as they were made
-        for (Part& part : whole)
-            part.before = VolmoObjectManager::firstPlacement(*part.object).transform();
-        start = Placement(whole[0].before);
-    } else {
-        findMiddles(whole);
+    findMiddles(whole);
+    Placement start = goal, home;
+    if (isReset) { // to where it was made, or was when it came to its track: there it may be turned, too
+        Parts made;
+        for (const Part& part : whole)
+            made.push_back({part.object, VolmoObjectManager::firstPlacement(*part.object).transform()});
+        home = placeOf(made, isReset);
+        if (changed == &Placement::translation) { // they stand together again as they were made
+            whole = made;
+            start = home;
+        }
     }
     Matrix4 back;
     invertMatrix(back, start.transform().matrix());
@@ -147,9 +154,11 @@ static void keepWhole(Parts whole, Vec3 Placement::*changed, bool isReset)
         const Matrix4 move = Matrix4().setTranslation(part.middle * part.before.matrix() * back - part.middle);
         bounds.merge(transformBox(part.object->geometryBounds(PreviewQuality), move));
     }
-    goal.setPivot({bounds.centre().x, bounds.centre().y, start.origin.z});
+    const Vec3 middle(bounds.centre().x, bounds.centre().y, start.origin.z);
+    goal.setPivot(middle);
+    home.setPivot(middle);
     if (isReset)
-        goal.*changed = first.*changed;
+        goal.*changed = home.*changed;
     else
         goal = goal + change;
     const Matrix4 way = back * goal.transform().matrix();

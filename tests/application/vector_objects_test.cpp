@@ -15,6 +15,7 @@
 #include "scene/material.h"
 #include "scene/scene.h"
 #include "text_files.h"
+#include "timeline/track_manager.h"
 
 namespace
 {
@@ -307,6 +308,40 @@ TEST_F(VectorObjects, WholesComeBack)
     object(0).transform().setRotation({0, 30, 0});
     set(27, "300");
     EXPECT_LT(std::abs(object(1).transform().translation().z), 1e-6) << "in line with it";
+}
+
+TEST_F(VectorObjects, TurnedWholesComeBack)
+{
+    write("word.ai", layer("Red", square + std::string("300 100 m\n400 100 l\n400 200 l\n300 200 l\nf\n") +
+                                      "500 100 m\n600 100 l\n600 200 l\n500 200 l\nf\n"));
+    ASSERT_EQ(manager.importIllustrator(test.path("word.ai").c_str(), {}, false), 0);
+    const std::string first = place(0), second = place(1);
+    const auto set = [&](int id, const char* value) {
+        play("click id:" + std::to_string(id) + "\nkey ctrl+a\ntype " + value + "\nkey Enter");
+    };
+    panel.update(0);
+    play("click class:VolmoObjectPanel 9 154");
+    set(22, "60");
+    scene.select(&object(0));
+    panel.update(0);
+    set(22, "0");
+    object(2).transform().setTranslation(object(2).transform().translation() + Vec3(0, 50, 0));
+    manager.selectByVisibility(true);
+    panel.update(0);
+    play("click id:24");
+    EXPECT_EQ(place(0), first) << "though one was turned back alone, and another one moved";
+    EXPECT_EQ(place(1), second);
+
+    set(22, "60");
+    const Matrix4 turned = object(0).transform().matrix();
+    Array<SceneMember*> shapes;
+    for (int i : {0, 1, 2})
+        shapes.append(&object(i));
+    test.app->trackManager->addObjectsToTrack(-1, shapes, nullptr, true); // where it stands is its home there
+    set(18, "90");
+    play("click id:20");
+    for (const Vec3& p : {Vec3(), Vec3(100, 0, 0), Vec3(0, 0, 100)})
+        EXPECT_LT(length(p * object(0).transform().matrix() - p * turned), 1e-6);
 }
 
 // The menu of the set-up window goes through the panel.
