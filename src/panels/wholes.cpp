@@ -15,12 +15,27 @@ namespace
 struct Part { // of a whole
     Object* object;
     Transform before; // the edit
+    Transform home = VolmoObjectManager::firstPlacement(*object).transform();
     const AnimTrack* logo = isLogoShape(*object) ? getApp()->trackManager->trackOfObject(object) : nullptr;
     Vec3 middle = before.origin(); // of its piece
 };
 using Parts = std::vector<Part>;
 
+struct Way {
+    Placement home, now;
+
+    explicit Way(const Part& part) : home(part.home), now(part.before) {}
+    Matrix4 matrix() const
+    {
+        Matrix4 back;
+        invertMatrix(back, home.transform().matrix());
+        return back * now.transform().matrix();
+    }
+};
+
 }
+
+constexpr double hair = 0.2; // shapes of a logo lie less apart
 
 static bool areAlike(const Vec3& v, const Vec3& w)
 {
@@ -32,6 +47,11 @@ static bool areTurnedAlike(const Transform& a, const Transform& b)
     return areAlike(a.rotation(), b.rotation()) && areAlike(a.scale(), b.scale());
 }
 
+static bool haveOneMatrix(const Transform& a, const Transform& b)
+{
+    return areAlike(b.origin() * a.matrix(), b.origin() * b.matrix());
+}
+
 // The shapes of a logo share a track, and move as one. So do objects that were turned or sized as one: they have one
 // matrix, but different places. In older scenes shapes were turned each for itself: they have one place, and go on so.
 static bool areOne(const Part& part, const Part& other)
@@ -39,25 +59,31 @@ static bool areOne(const Part& part, const Part& other)
     const Transform &a = part.before, &b = other.before;
     if (a.matrix().volume() == 0) // a pose has made it flat: where others lie on it is lost
         return false;
-    if (areTurnedAlike(a, b)) {
-        const bool haveOneMatrix = areAlike(b.origin() * a.matrix(), b.origin() * b.matrix());
-        if (haveOneMatrix != areAlike(a.translation(), b.translation()))
-            return haveOneMatrix;
-    }
+    if (areTurnedAlike(a, b) && haveOneMatrix(a, b) != areAlike(a.translation(), b.translation()))
+        return haveOneMatrix(a, b);
     return part.logo && part.logo == other.logo;
 }
 
-// Whether a part stands where the matrix would put it, also if it was turned or sized alone
-static bool standsOn(const Matrix4& matrix, const Part& part)
+// What came to another track after it was turned or sized has its home there: a reset leads it back without the others.
+static bool haveOneHome(const Part& part, const Part& other)
 {
-    const Transform& place = part.before;
-    return length(place.origin() * matrix - place.origin() - place.translation()) < 0.2; // shapes lie a hair apart
+    return (part.logo && part.logo == other.logo) ||
+           (areTurnedAlike(part.home, other.home) && haveOneMatrix(part.home, other.home));
+}
+
+// Whether a part stands where the way leads from its home, also if it was turned or sized alone
+static bool follows(const Matrix4& way, const Part& part)
+{
+    const Vec3& pivot = part.before.origin();
+    return length(pivot * part.home.matrix() * way - pivot * part.before.matrix()) < hair;
 }
 
 // Parts of a whole that were turned or sized as one, too
 static bool areOnePiece(const Part& part, const Part& other)
 {
-    return areTurnedAlike(part.before, other.before) && standsOn(part.before.matrix(), other);
+    const Vec3& pivot = other.before.origin();
+    return areTurnedAlike(part.before, other.before) &&
+           length(pivot * part.before.matrix() - pivot * other.before.matrix()) < hair;
 }
 
 // Takes out the first part and those that belong to it. Some do so only through a third part: letters above each other
@@ -74,37 +100,35 @@ static Parts takeFirst(Parts& parts, bool (&belong)(const Part&, const Part&))
     return taken;
 }
 
-// Where a whole is, most of its parts stand. If each was turned or sized alone, one of them tells it without that. But
-// a part that isn't turned (for a reset: nor sized) shows that the whole isn't either, unless it stands elsewhere, too.
-static Placement placeOf(const Parts& whole, bool isReset)
+// The way of a whole from its home is that of most parts. If each was turned or sized alone, one of them tells it
+// without that. But a part that isn't turned (for a reset: nor sized) shows that the whole isn't either, unless it
+// stands elsewhere, too.
+static Way wayOf(const Parts& whole, bool isReset)
 {
-    static constexpr void (*guesses[])(Placement&) = {
-        [](Placement&) {},
-        [](Placement& place) { place.rotation = {}; },
-        [](Placement& place) { place.rotation.z = 0; }, // each was tilted, and then all were turned to the side
-        [](Placement& place) {
-            place.rotation = {}, place.scale = {1, 1, 1};
-        },
+    static constexpr void (*guesses[])(Way&) = {
+        [](Way&) {},
+        [](Way& way) { way.now.rotation = way.home.rotation; },
+        [](Way& way) { way.now.rotation.z = way.home.rotation.z; }, // each was tilted, and then all turned to the side
+        [](Way& way) { way.now.rotation = way.home.rotation, way.now.scale = way.home.scale; },
     };
     const auto plain = std::ranges::find_if(whole, [&](const Part& part) {
-        const Placement first = VolmoObjectManager::firstPlacement(*part.object);
-        return areAlike(part.before.rotation(), first.rotation) &&
-               (!isReset || areAlike(part.before.scale(), first.scale));
+        return areAlike(part.before.rotation(), part.home.rotation()) &&
+               (!isReset || areAlike(part.before.scale(), part.home.scale()));
     });
-    Placement found(plain == whole.end() ? whole[0].before : plain->before);
-    const auto standing = [&](const Matrix4& matrix) {
-        return std::ranges::count_if(whole, [&](const Part& each) { return standsOn(matrix, each); });
+    const auto followers = [&](const Matrix4& way) {
+        return std::ranges::count_if(whole, [&](const Part& each) { return follows(way, each); });
     };
-    ptrdiff_t most = standing(found.transform().matrix());
+    Way found(plain == whole.end() ? whole[0] : *plain);
+    ptrdiff_t most = followers(found.matrix());
     for (const auto guess : guesses)
         for (const Part& part : whole) {
-            Placement place(part.before);
-            guess(place);
-            const Matrix4 matrix = place.transform().matrix();
-            if (const auto count = standing(matrix);
-                count > most && (plain == whole.end() || standsOn(matrix, *plain))) {
+            Way way(part);
+            guess(way);
+            const Matrix4 matrix = way.matrix();
+            if (const auto count = followers(matrix);
+                count > most && (plain == whole.end() || follows(matrix, *plain))) {
                 most = count;
-                found = place;
+                found = way;
             }
         }
     return found;
@@ -131,30 +155,25 @@ static void keepWhole(Parts whole, Vec3 Placement::*changed, bool isReset)
 {
     const Placement first(whole[0].object->transform()), before(whole[0].before);
     const AnimDelta change = first - before;
-    // A first part that was turned alone doesn't show along which axes the whole grows.
-    Placement goal = isReset || changed == &Placement::scale ? placeOf(whole, isReset) : before;
+    Way found(whole[0]);
+    auto& [home, goal] = found;
+    if (isReset || changed == &Placement::scale) { // a first part that was turned alone doesn't show along which axes
+        found = wayOf(whole, isReset);
+        if (isReset && changed == &Placement::translation) // they stand together again as they do at home
+            for (Part& part : whole)
+                part.before.setTranslation(part.middle * part.home.matrix() * found.matrix() - part.middle);
+        findMiddles(whole);
+    }
     if (!isReset)
         goal.scale = before.scale; // typed back, it has the same middle
-    findMiddles(whole);
-    Placement start = goal, home;
-    if (isReset) { // to where it was made, or was when it came to its track: there it may be turned, too
-        Parts made;
-        for (const Part& part : whole)
-            made.push_back({part.object, VolmoObjectManager::firstPlacement(*part.object).transform()});
-        home = placeOf(made, isReset);
-        if (changed == &Placement::translation) { // they stand together again as they were made
-            whole = made;
-            start = home;
-        }
-    }
     Matrix4 back;
-    invertMatrix(back, start.transform().matrix());
+    invertMatrix(back, goal.transform().matrix());
     Box3 bounds; // Turns and sizes of single parts don't count: resets lead home in any order.
     for (const Part& part : whole) {
         const Matrix4 move = Matrix4().setTranslation(part.middle * part.before.matrix() * back - part.middle);
         bounds.merge(transformBox(part.object->geometryBounds(PreviewQuality), move));
     }
-    const Vec3 middle(bounds.centre().x, bounds.centre().y, start.origin.z);
+    const Vec3 middle(bounds.centre().x, bounds.centre().y, goal.origin.z);
     goal.setPivot(middle);
     home.setPivot(middle);
     if (isReset)
@@ -182,6 +201,7 @@ void keepWholes(const std::vector<Object*>& objects, const std::vector<Transform
     if (isReset) // what a pose has made flat comes home with the others
         std::ranges::stable_partition(parts, [](const Part& part) { return part.before.matrix().volume() != 0; });
     while (!parts.empty())
-        if (const Parts whole = takeFirst(parts, areOne); whole.size() > 1)
-            keepWhole(whole, changed, isReset);
+        for (Parts rest = isReset ? takeFirst(parts, haveOneHome) : std::exchange(parts, {}); !rest.empty();)
+            if (const Parts whole = takeFirst(rest, areOne); whole.size() > 1)
+                keepWhole(whole, changed, isReset);
 }

@@ -321,6 +321,13 @@ TEST_F(VectorObjects, TurnedWholesComeBack)
     };
     panel.update(0);
     play("click class:VolmoObjectPanel 9 154");
+    object(0).transform().setRotation({0, 0, -89}); // alone
+    const Vec3 middle = object(1).transform().translation();
+    set(23, "60");
+    EXPECT_LT(length(object(1).transform().translation() - middle), 20) << "they turn about their middle";
+    play("click id:24");
+    EXPECT_EQ(place(0), first);
+
     set(22, "60");
     scene.select(&object(0));
     panel.update(0);
