@@ -157,7 +157,8 @@ static void keepWhole(Parts whole, Vec3 Placement::*changed, bool isReset)
     const AnimDelta change = first - before;
     Way found(whole[0]);
     auto& [home, goal] = found;
-    if (isReset || changed == &Placement::scale) { // a first part that was turned alone doesn't show along which axes
+    // A first part that was turned alone doesn't show along which axes the whole grows.
+    if (isReset || changed == &Placement::scale) {
         found = wayOf(whole, isReset);
         if (isReset && changed == &Placement::translation) // they stand together again as they do at home
             for (Part& part : whole)
