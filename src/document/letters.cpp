@@ -78,12 +78,15 @@ void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
     };
     const size_t n = letters.size();
     const auto at = [&](size_t i) -> const Placement& { return letters[i % n]->places[k]; };
+    std::vector<Matrix4> own;
+    for (size_t i = 0; i < n; i++)
+        own.push_back(at(i).transform().matrix());
     std::vector<Line> lines;
     for (size_t i = 0; i < n; i++) {
         const auto isKnown = [&](const Line& l) { return l.holds(at(i)) && l.holds(at(i + 1)) && l.holds(at(i + 2)); };
         if (std::ranges::any_of(lines, isKnown)) // three on one line tell no other
             continue;
-        lines.push_back({&at(i), at(i).transform().matrix(), -1});
+        lines.push_back({&at(i), own[i], -1});
         if (k)
             lines.push_back({&at(i), letters[i]->lines[0], -1});
         lines.push_back({&at(i), lineThrough(at(i), at(i + 1), at(i + 2)), -3});
@@ -91,15 +94,14 @@ void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
     for (Line& line : lines)
         for (size_t i = 0; i < n; i++)
             if (line.holds(at(i))) {
-                const Matrix4 own = at(i).transform().matrix();
                 line.others++;
-                line.alike += length(along(own, {1, 1, 0}) - along(line.matrix, {1, 1, 0})) < 0.01;
+                line.alike += length(along(own[i], {1, 1, 0}) - along(line.matrix, {1, 1, 0})) < 0.01;
             }
     // Letters of one height lie on many lines: one that was tilted alone doesn't lead the others.
     std::ranges::stable_sort(lines, std::greater(), [](const Line& l) { return std::pair(l.others, l.alike); });
     for (size_t i = 0; i < n; i++) {
-        const auto own = std::ranges::find_if(lines, [&](const Line& l) { return l.others > 0 && l.holds(at(i)); });
-        letters[i]->lines.push_back(own == lines.end() ? lines[0].matrix : own->matrix);
+        const auto found = std::ranges::find_if(lines, [&](const Line& l) { return l.others > 0 && l.holds(at(i)); });
+        letters[i]->lines.push_back(found == lines.end() ? lines[0].matrix : found->matrix);
     }
 }
 

@@ -21,7 +21,7 @@ struct Part { // of a whole
 };
 using Parts = std::vector<Part>;
 
-struct Way {
+struct Way { // from a home to where a part, or most of a whole, stands now
     Placement home, now;
 
     explicit Way(const Part& part) : home(part.home), now(part.before) {}
@@ -203,6 +203,6 @@ void keepWholes(const std::vector<Object*>& objects, const std::vector<Transform
         std::ranges::stable_partition(parts, [](const Part& part) { return part.before.matrix().volume() != 0; });
     while (!parts.empty())
         for (Parts rest = isReset ? takeFirst(parts, haveOneHome) : std::exchange(parts, {}); !rest.empty();)
-            if (const Parts whole = takeFirst(rest, areOne); whole.size() > 1)
-                keepWhole(whole, changed, isReset);
+            if (Parts whole = takeFirst(rest, areOne); whole.size() > 1)
+                keepWhole(std::move(whole), changed, isReset);
 }
