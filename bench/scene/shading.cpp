@@ -44,7 +44,7 @@ static RatioBenchmark shading(
             const ShadingSample& s = surface->sample;
             for (int i = 0; i < samples; i++)
                 for (LightX* light : surface->lights) {
-                    keep(light->shadowFactor(s.point));
+                    keep(light->shadowFactor(s.point, s.normal));
                     keep(light->attenuatedIntensity(s.point, s.normal));
                     keep(light->illuminate(s.eye, s.point, s.normal, 80));
                 }

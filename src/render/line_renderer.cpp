@@ -38,7 +38,7 @@ struct TileBin {
 struct LineRenderer::Data {
     RenderView view;
     int samples = 1;
-    int shadowSoftness = 0; // 0: not the depth pass
+    bool isDepthPass = false;
     std::vector<RenderItem> items;
     std::vector<ItemData> itemData;
     std::vector<Primitive> primitives;
@@ -60,7 +60,7 @@ struct LineRenderer::Data {
         int corners[3];
         triangleVertices(triangle, corners);
         return TriangleCover(view, points[size_t(corners[0])], points[size_t(corners[1])], points[size_t(corners[2])],
-                             shadowSoftness ? 0 : item.faceRetreat() * view.pixelScale);
+                             isDepthPass ? 0 : item.faceRetreat() * view.pixelScale);
     }
     const LineQuad& lineOf(const Primitive& line) const { return itemData[size_t(line.item)].lines[size_t(line.line)]; }
 
@@ -80,7 +80,7 @@ void LineRenderer::Data::addTriangles(int index)
         const PackedPolygon& polygon = item.mesh->polygons[i];
         const RenderSurface& surface = *item.surface(polygon.group);
         if (polygon.kind != MeshFace || surface.kind == SurfaceKind::None ||
-            (shadowSoftness && surface.kind == SurfaceKind::LineHider))
+            (isDepthPass && surface.kind == SurfaceKind::LineHider))
             continue;
         for (int k = 0; k + 2 < polygon.count; k++) {
             Primitive triangle{index, i, k};
@@ -88,7 +88,7 @@ void LineRenderer::Data::addTriangles(int index)
             int corners[3];
             triangleVertices(triangle, corners);
             triangle.back = isSeenFromBehind(item, normals, view, corners);
-            if (!triangle.back || item.bothSides || shadowSoftness)
+            if (!triangle.back || item.bothSides || isDepthPass)
                 primitives.push_back(triangle);
         }
     }
@@ -102,7 +102,7 @@ void LineRenderer::Data::addLines(int index)
     const NormalTransform normals(item.world);
     for (size_t i = 0; i < lines.size(); i++) {
         const RenderSurface& surface = *item.surface(item.mesh->polygons[lines[i].polygon].group);
-        if (shadowSoftness && surface.material)
+        if (isDepthPass && surface.material)
             continue; // the faces cast the shadow; their lines would lie in it
         Primitive line{index, lines[i].polygon, lines[i].triangle, int(i)};
         line.kind = surface.clearLines ? SurfaceKind::SeeThrough : SurfaceKind::Opaque;
@@ -116,7 +116,7 @@ void LineRenderer::Data::addLines(int index)
 void LineRenderer::Data::addItem(int index)
 {
     const RenderItem& item = items[size_t(index)];
-    if (!shadowSoftness)
+    if (!isDepthPass)
         item.object->elementInterp(item.quality); // for interpolateElements
     std::vector<CoverPoint>& points = itemData[size_t(index)].points;
     for (const Vec3& p : eyePoints(item, view))
@@ -171,7 +171,7 @@ void LineRenderer::Data::sortIntoTiles(const RenderContext& settings)
     tiles.resize(bins.size());
 }
 
-LineRenderer::LineRenderer(SceneX& scene, const RenderContext& settings, Camera* camera, int shadowSoftness)
+LineRenderer::LineRenderer(SceneX& scene, const RenderContext& settings, Camera* camera, bool isDepthPass)
     : m_data(std::make_unique<Data>())
 {
     if (!camera)
@@ -179,10 +179,10 @@ LineRenderer::LineRenderer(SceneX& scene, const RenderContext& settings, Camera*
     if (!camera || settings.outputWidth < 1 || settings.outputHeight < 1)
         return;
     Data& data = *m_data;
-    data.shadowSoftness = shadowSoftness;
-    data.samples = shadowSoftness ? 1 : std::clamp(settings.aaLevel, 1, 8);
-    data.view = shadowSoftness ? viewOfLight(*camera, int(settings.outputWidth), int(settings.outputHeight))
-                               : viewOfPicture(*camera, settings);
+    data.isDepthPass = isDepthPass;
+    data.samples = isDepthPass ? 1 : std::clamp(settings.aaLevel, 1, 8);
+    data.view = isDepthPass ? viewOfLight(*camera, int(settings.outputWidth), int(settings.outputHeight))
+                            : viewOfPicture(*camera, settings);
     collectRenderItems(scene, settings, false, data.items);
     data.itemData.resize(data.items.size());
     for (size_t i = 0; i < data.items.size(); i++)
@@ -259,7 +259,7 @@ TileRasterizer::TileRasterizer(const LineRenderer::Data& data, const TileBin& bi
                                          std::min(tileSide, int(data.view.width) - bin.column * tileSide),
                                          std::min(tileSide, int(data.view.height) - bin.row * tileSide),
                                          data.samples,
-                                         data.shadowSoftness ? 0 : 0.5},
+                                         data.isDepthPass ? 0 : 0.5},
       m_nearest(size_t(m_grid.count()))
 {
     tile.x0 = m_grid.x;
@@ -308,9 +308,7 @@ static bool castsShadowAt(int x, int y, double opacity)
 
 // To the light, objects that overlap are one solid: letters and the plate in which they lie don't darken each other.
 // It ends at its back, or else at the next surface within it, so that the shadow of raised letters begins at their
-// foot. When that surface is close behind a slanting front, it is taken for deeper: else the front would lie in the
-// shadow's soft edge, and show as dark lines what is hidden in the solid. So is the back of a thin plate, as far as
-// nothing follows.
+// foot.
 void TileRasterizer::listDepths()
 {
     struct Solid {      // as the light meets it at one place
@@ -318,11 +316,9 @@ void TileRasterizer::listDepths()
         Hit inner;      // the next surface within it
     };
     const RenderView& view = m_data.view;
-    const auto cellAt = [&](const Hit& hit) { // its side, as a difference of keys
-        return (view.right - view.left) / view.width * (view.perspective ? hit.key : 1);
-    };
     const auto join = [&](Solid& solid, const Solid& deeper) { // false when they don't overlap
-        const double flat = 2 * cellAt(solid.start);
+        // Two cells, as a difference of keys
+        const double flat = 2 * (view.right - view.left) / view.width * (view.perspective ? solid.start.key : 1);
         const bool isInPlane = solid.start.key - deeper.start.key <= flat;
         if (!isInPlane && !(deeper.start.key > solid.end.key + flat))
             return false;
@@ -332,13 +328,6 @@ void TileRasterizer::listDepths()
         if (deeper.end.key < std::min(deeper.start.key, solid.end.key))
             solid.end = deeper.end;
         return true;
-    };
-
-    const auto planeOf = [&](const Hit& hit) -> const TriangleCover& { return m_shapes[size_t(hit.shape)].plane; };
-    const auto areParallel = [&](const Hit& front, const Hit& deeper) { // all over the soft edge, to a cell
-        const double factor = view.perspective ? front.key / deeper.key : 1;
-        return deeper.shape >= 0 &&
-               m_data.shadowSoftness * planeOf(front).slopeTo(planeOf(deeper), factor) < cellAt(front);
     };
 
     const size_t count = m_nearest.size();
@@ -385,20 +374,11 @@ void TileRasterizer::listDepths()
         return &m_tile.m_depthPool.back();
     };
     for (size_t k = 0; k < count; k++) {
-        const auto& [start, back, inner] = nearest[k];
-        const Hit& behind = next[k].start;
-        Hit end = back.key < start.key ? back : behind;
-        if (inner.shape >= 0) {
-            const double slant = planeOf(start).slope() + cellAt(start); // more, for bevels
-            const double least = 2 * m_data.shadowSoftness * slant;
-            // Not quite to the back: the shadow of a ball that is half in a wall would end sharply, as the wall lies at
-            // the ball's middle.
-            const float deepest = end.key + (start.key - end.key) / 5;
-            end.key = std::max(deepest, std::min(inner.key, float(start.key - least)));
-        }
-        if (areParallel(start, back) && !areParallel(start, inner)) { // a plate, but no letter raised from one
-            const double least = 2 * m_data.shadowSoftness * planeOf(start).slope();
-            end.key = std::min(end.key, std::max(behind.key, float(start.key - least)));
+        auto& [start, back, inner] = nearest[k];
+        Hit end = back.key < start.key ? back : next[k].start;
+        if (inner.shape >= 0) { // close to the surface within: else a letter darkens the round bevel of its neighbour
+            end = inner;
+            start.key = inner.key + (start.key - inner.key) / 5;
         }
         m_tile.m_depths.push_back(add(start, add(end, nullptr)));
     }
@@ -538,7 +518,7 @@ RenderTile& LineRenderer::tile(int i)
     if (!tile) {
         tile = std::make_unique<RenderTile>();
         TileRasterizer rasterizer(*m_data, m_data->bins[size_t(i)], *tile);
-        if (m_data->shadowSoftness)
+        if (m_data->isDepthPass)
             rasterizer.listDepths();
         else
             rasterizer.listFragments();

@@ -60,10 +60,10 @@ private:
 class LineRenderer
 {
 public:
-    // Looks through the context's camera, or the one given. A softness, that of a light's shadow, asks for the depth
-    // pass: it samples each pixel at its lower left corner, and lists where the nearest solid begins and ends. That may
-    // be see-through, and more than one object: see listDepths.
-    LineRenderer(SceneX& scene, const RenderContext& settings, Camera* camera, int shadowSoftness = 0);
+    // Looks through the context's camera, or the one given. The depth pass, for a light's shadow, samples each pixel at
+    // its lower left corner, and lists where the nearest solid begins and ends. That may be see-through, and more than
+    // one object: see listDepths.
+    LineRenderer(SceneX& scene, const RenderContext& settings, Camera* camera, bool isDepthPass = false);
     ~LineRenderer();
 
     int tileCount() const; // of those that hold something

@@ -118,7 +118,7 @@ float sumOf(const Four halves[2])
 }
 }
 
-double ShadowMap::litFraction(double x, double y, double depth) const
+double ShadowMap::litFraction(double x, double y, double depth, const Vec2& slope) const
 {
     if (!(x > coveredX0 - 0.5 && x < coveredX1 + 1 && y > coveredY0 - 0.5 && y < coveredY1 + 1))
         return 1;
@@ -127,26 +127,33 @@ double ShadowMap::litFraction(double x, double y, double depth) const
         return size_t(blockY) * size_t(blockColumns()) + size_t(blockX);
     };
     const Block& around = blocks()[indexOf(std::max(column, 0) / blockSide, std::max(row, 0) / blockSide)];
-    if (depth <= around.nearest + tolerance)
-        return 1;
-    if (depth > around.farthest + tolerance)
-        return 0;
-
     const float limit = float(depth - tolerance), least = float(smallestDepth);
+    if (limit <= around.nearest)
+        return 1;
+
+    // A cell is dark where something lies before the point, and before the point's surface as it goes on there.
+    const float deeperX = float(slope.x), deeperY = float(slope.y);
     const auto darkWeight = [&](int blockX, int blockY, const Weights& rows) {
         const Block& block = m_plainBlocks[indexOf(blockX, blockY)];
-        if (depth <= block.nearest + tolerance)
+        const int left = blockX * blockSide, bottom = blockY * blockSide;
+        const float first = float(depth - tolerance + slope.x * (left - x) + slope.y * (bottom - y));
+        const float acrossX = (blockSide - 1) * deeperX, acrossY = (blockSide - 1) * deeperY;
+        if (std::min(limit, first + std::max(acrossX, 0.0f) + std::max(acrossY, 0.0f)) <= block.nearest)
             return 0.0f;
         const Weights columns(blockX, x, softness, width);
-        if (depth > block.farthest + tolerance)
+        if (std::min(limit, first + std::min(acrossX, 0.0f) + std::min(acrossY, 0.0f)) > block.farthest)
             return sumOf(columns.halves) * sumOf(rows.halves);
-        const int left = blockX * blockSide, bottom = blockY * blockSide;
-        Four dark[2] = {};
-        for (int k = 0; k < std::min(blockSide, height - bottom); k++) {
-            Four cells[2];
-            std::memcpy(cells, &m_depths[size_t(bottom + k) * size_t(width) + size_t(left)], sizeof cells);
-            for (int i = 0; i < 2; i++)
-                dark[i] += (cells[i] > least) & (cells[i] < limit) ? columns.halves[i] * rows[k] : Four{};
+        const int firstRow = std::max(row + 1 - softness - bottom, 0); // of the block's that count
+        const int endRow = std::min({row + 1 + softness - bottom, blockSide, height - bottom});
+        Four start = Four{0, 1, 2, 3} * deeperX + first, dark[2] = {};
+        for (int i = 0; i < 2; i++, start += 4 * deeperX) {
+            Four surface = start + float(firstRow) * deeperY, weight{};
+            for (int k = firstRow; k < endRow; k++, surface += deeperY) {
+                Four cells;
+                std::memcpy(&cells, &m_depths[size_t(bottom + k) * size_t(width) + size_t(left + 4 * i)], sizeof cells);
+                weight += (cells > least) & (cells < limit) & (cells < surface) ? Four{} + rows[k] : Four{};
+            }
+            dark[i] = columns.halves[i] * weight;
         }
         return sumOf(dark);
     };

@@ -27,13 +27,14 @@ public:
 
     // The share of light that reaches a depth at a place: the mean of the cells around it, which count less the further
     // away they are. So it changes evenly from cell to cell. What lies outside the map or the covered range is lit.
-    double litFraction(double x, double y, double depth) const;
+    // The slope tells how much deeper the surface lies from cell to cell: so a slanting one doesn't darken itself.
+    double litFraction(double x, double y, double depth, const Vec2& slope = {}) const;
 
     // For the OpenGL drawing, which looks up in the same way.
     //
     // A block holds the depths of 8 × 8 cells and of all that count for places in them. A point no deeper than
-    // `nearest` is lit there, one that is deeper than `farthest` is dark, both by more than the tolerance. Nothing is
-    // dark where a cell is empty or lies outside: then `farthest` is huge.
+    // `nearest` is lit there, one whose surface is deeper than `farthest` all around it is dark, both by more than the
+    // tolerance. Nothing is dark where a cell is empty or lies outside: then `farthest` is huge.
     struct Block {
         float nearest = 1e30f, farthest = 0;
     };

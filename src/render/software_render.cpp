@@ -121,8 +121,8 @@ std::unique_ptr<ShadowMap> buildShadowMap(SceneX& scene, LightX& light, const Re
     return map;
 }
 
-// A cell holds the middle between the two nearest surfaces. So no side of an object lies in its own shadow, and what
-// has nothing behind it needs none.
+// A cell holds the middle between where the nearest solid begins and ends. So no side of it lies in its own shadow, and
+// what has nothing behind it needs none.
 int renderShadowBand(const ShadowBandJob& job)
 {
     RenderContext settings;
@@ -131,7 +131,7 @@ int renderShadowBand(const ShadowBandJob& job)
     settings.selectedOnly = job.settings.selectedOnly;
     settings.restrictToRect = true;
     settings.outputRect = job.band;
-    LineRenderer renderer(job.scene, settings, &job.camera, job.map.softness);
+    LineRenderer renderer(job.scene, settings, &job.camera, true);
     for (int i = 0; i < renderer.tileCount(); i++) {
         const RenderTile& tile = renderer.tile(i);
         const PixelArea area = job.band.cut({tile.x0, tile.y0, tile.x1, tile.y1});

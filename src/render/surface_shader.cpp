@@ -224,8 +224,8 @@ vec3 cartoonTone(vec3 color, float lit, vec4 picture)
 // ---- Light
 
 #ifdef SHADOWS
-// The share of the weight of all cells around a place that lies on dark ones
-float darkShare(int i, vec2 place, float depth)
+// The share of the weight of all cells around a place that lies on dark ones. The slope is as in ShadowMap::litFraction.
+float darkShare(int i, vec2 place, float depth, vec2 slope)
 {
     float softness = float(lights[i].softness), side = 2.0 * softness, layer = float(lights[i].mapLayer);
     float n = side > 8.0 ? samples : 1.0, step = side > 16.0 ? max(2.0, floor(side / 20.0)) * n : n;
@@ -238,28 +238,40 @@ float darkShare(int i, vec2 place, float depth)
         for (float x = start.x; x < end.x; x += step) {
             vec2 at = vec2(x, y), nearest = clamp(at, vec2(0.0), last), weights = softness - abs(at - place);
             float found = textureLod(shadowDepths, vec3((nearest + 0.5) * texel, layer), 0.0).r; // faster than a fetch
-            float weight = weights.x * weights.y;
-            dark += at == nearest && found > 0.00001 && found + 0.001 < depth ? weight : 0.0;
+            float weight = weights.x * weights.y, limit = depth - 0.001 + min(dot(slope, at - place), 0.0);
+            dark += at == nearest && found > 0.00001 && found < limit ? weight : 0.0;
             total += weight;
         }
     return dark / total;
 }
 
-float shadowFactor(int i)
+float shadowFactor(int i, vec3 n)
 {
     vec4 at = vec4(point, 1.0);
     float depth = dot(lights[i].toMap[2], at);
     vec2 size = lights[i].mapSize, place = vec2(dot(lights[i].toMap[0], at), dot(lights[i].toMap[1], at));
-    if (lights[i].type == SPOT)
-        place = place / (depth > 0.001 ? depth : 1.0) + 0.5 * size;
+    vec3 x = lights[i].toMap[0].xyz, y = lights[i].toMap[1].xyz, down = lights[i].toMap[2].xyz;
+    if (lights[i].type == SPOT) {
+        float far = depth > 0.001 ? depth : 1.0;
+        place /= far;
+        x = (x - place.x * down) / far;
+        y = (y - place.y * down) / far;
+        place += 0.5 * size;
+    }
     bool isInside = all(greaterThan(place, vec2(-0.5))) && all(lessThan(place, size));
     ivec3 block = isInside ? ivec3(ivec2(max(place, 0.0)) / 8, lights[i].mapLayer) : ivec3(0);
     vec2 range = texelFetch(shadowBlocks, block, 0).rg + 0.001;
     if (!isInside || depth <= range.r)
         return 1.0;
-    if (depth > range.g)
+
+    vec3 ray = cross(x, y);
+    float facing = dot(n, ray);
+    vec2 slope = vec2(0.0);
+    if (abs(facing) > 1e-4 * length(ray)) // else the light runs along the surface
+        slope = vec2(dot(n, cross(down, y)), dot(n, cross(x, down))) / facing;
+    if (depth - float(lights[i].softness) * (abs(slope.x) + abs(slope.y)) > range.g)
         return 1.0 - lights[i].darkness;
-    return 1.0 - lights[i].darkness * darkShare(i, place, depth);
+    return 1.0 - lights[i].darkness * darkShare(i, place, depth, slope);
 }
 #endif
 
@@ -324,6 +336,7 @@ void main()
 #else
     vec3 n = normalize(gl_FrontFacing ? normal : -normal);
 #endif
+    vec3 plainNormal = n; // before a bump map bends it
     vec2 dx = dFdx(uv), dy = dFdy(uv);
 
 #ifdef BUMP_MAP
@@ -351,7 +364,7 @@ void main()
     int i = 0;
 #ifdef SHADOWS
     for (; i < SHADOWS; i++)
-        addLight(i, shadowFactor(i), n, toEye, specular);
+        addLight(i, shadowFactor(i, plainNormal), n, toEye, specular);
 #endif
     for (; i < lightCount; i++)
         addLight(i, 1.0, n, toEye, specular);
@@ -374,7 +387,7 @@ void main()
     float caught = 0.0;
 #ifdef SHADOWS
     for (int i = 0; i < SHADOWS; i++)
-        caught += 1.0 - shadowFactor(i);
+        caught += 1.0 - shadowFactor(i, plainNormal);
 #endif
     a *= caught;
 #elif defined(TRANSPARENCY_MAP)

@@ -98,15 +98,6 @@ public:
         m_bounds.finish();
     }
 
-    // How much the key changes over the width of a pixel, where it is steepest.
-    double slope() const { return std::sqrt(m_key.a * m_key.a + m_key.b * m_key.b); }
-    // The same for the way to another triangle's plane, whose keys are multiplied: 0 between parallel ones.
-    double slopeTo(const TriangleCover& other, double factor) const
-    {
-        const double a = m_key.a - other.m_key.a * factor, b = m_key.b - other.m_key.b * factor;
-        return std::sqrt(a * a + b * b);
-    }
-
     // The weights of corners 0 and 1 at a place on the screen. Nothing changes where the triangle's plane isn't seen.
     void weightsAt(const Vec2& place, Vec2& weights) const
     {

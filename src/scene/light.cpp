@@ -137,24 +137,33 @@ ColorF LightX::illuminate(const Vec3& eye, const Vec3& point, const Vec3& normal
     return (color ? *color : m_settings.color) * s;
 }
 
-double LightX::shadowFactor(const Vec3& point)
+double LightX::shadowFactor(const Vec3& point, const Vec3& normal)
 {
     if (!m_shadowMap)
         return 1;
-    const Vec3 seen = point * m_shadowMap->viewMatrix();
+    const ShadowMap& map = *m_shadowMap;
+    const Vec3 seen = point * map.viewMatrix();
+    const Vec3 side = normal * map.viewMatrix() - map.viewMatrix().translation(); // the normal as the light sees it
     const double depth = -seen.z;
-    double x, y; // from 0 to 1 across the map
+    double x, y, width, height; // from 0 to 1 across the map, and how far that reaches
+    double facing = side.z;
     if (m_settings.type == DIRECTIONAL) {
         double x0, y0, z0, x1, y1, z1;
-        m_shadowMap->bounds(x0, y0, z0, x1, y1, z1);
-        x = (seen.x - x0) / (x1 - x0);
-        y = (seen.y - y0) / (y1 - y0);
+        map.bounds(x0, y0, z0, x1, y1, z1);
+        width = x1 - x0;
+        height = y1 - y0;
+        x = (seen.x - x0) / width;
+        y = (seen.y - y0) / height;
     } else {
-        const double scale = depth > 0.001 ? m_shadowMap->scale / depth : m_shadowMap->scale;
-        x = scale * seen.x + 0.5;
-        y = scale * seen.y + 0.5;
+        width = height = std::max(depth, 0.001) / map.scale;
+        x = seen.x / width + 0.5;
+        y = seen.y / height + 0.5;
+        facing = -dot(side, seen) / std::max(depth, 0.001);
     }
-    const double lit = m_shadowMap->litFraction(x * m_shadowMap->width, y * m_shadowMap->height, depth);
+    Vec2 slope;
+    if (std::abs(facing) > 1e-4) // else the light runs along the surface
+        slope = {side.x * width / map.width / facing, side.y * height / map.height / facing};
+    const double lit = map.litFraction(x * map.width, y * map.height, depth, slope);
     return lit >= 1 ? lit : 1 - (1 - lit) * m_settings.shadowDarkness;
 }
 

@@ -53,7 +53,7 @@ public:
 
     // Not for AMBIENT lights. The first is the share of light that reaches a point, 1 without a shadow map; the second
     // how brightly a surface is lit there; the third the highlight, in the colour given or else the light's.
-    double shadowFactor(const Vec3& point);
+    double shadowFactor(const Vec3& point, const Vec3& normal);
     float attenuatedIntensity(const Vec3& point, const Vec3& normal);
     ColorF illuminate(const Vec3& eye, const Vec3& point, const Vec3& normal, double sharpness,
                       const ColorF* color = nullptr);

@@ -118,6 +118,7 @@ TEST(ScenePainter, AgreesWithTheSoftwarePath)
              s.material("catcher", {}, MaterialX::SHADOW_CATCHER);
              s.add(PrimitiveSphere, {30, 30, 30}, {}, "defaultMtl");
              s.addFloor("catcher");
+             s.add(PrimitivePlane, {400, 400, 0}, {}, "catcher", {0, -60, 0}); // along the light
              s.context.shadows = true;
          }},
         {"close planes on a ground that reaches behind the eye", 0.2, 2, 99.5,

@@ -5,7 +5,7 @@
 #include <gtest/gtest.h>
 
 // The rule itself, cell by cell
-static double litByRule(const ShadowMap& map, int softness, int x, int y, double depth)
+static double litByRule(const ShadowMap& map, int softness, int x, int y, double depth, const Vec2& slope)
 {
     double dark = 0;
     for (int j = 1 - softness; j < softness; j++)
@@ -14,7 +14,7 @@ static double litByRule(const ShadowMap& map, int softness, int x, int y, double
             if (column < 0 || column >= map.width || row < 0 || row >= map.height)
                 continue;
             const float held = map.depths()[size_t(row * map.width + column)];
-            if (held > 0.00001 && held + 0.001 < depth)
+            if (held > 0.00001 && held + 0.001 < depth + std::min(slope.x * i + slope.y * j, 0.0))
                 dark += double(softness - std::abs(i)) * (softness - std::abs(j));
         }
     return 1 - dark / std::pow(softness, 4);
@@ -40,9 +40,11 @@ TEST(ShadowMap, LooksUpTheMeanOfTheKernel)
         for (double depth : {3.0, 5.0005, 7.0, 13.0, 50.0})
             for (int i = 0; i < side * side; i += 7) {
                 const int x = i % side, y = i / side;
+                const Vec2 slope = Vec2{-0.3, 0.11} * (i % 3); // also level
                 const bool isCovered =
                     x >= map.coveredX0 && x <= map.coveredX1 && y >= map.coveredY0 && y <= map.coveredY1;
-                ASSERT_NEAR(map.litFraction(x, y, depth), isCovered ? litByRule(map, softness, x, y, depth) : 1, 1e-5)
+                ASSERT_NEAR(map.litFraction(x, y, depth, slope),
+                            isCovered ? litByRule(map, softness, x, y, depth, slope) : 1, 1e-5)
                     << softness << " at " << x << ", " << y << ", " << depth;
             }
         for (double rest : {0.25, 0.5, 0.9}) // evenly between the cells

@@ -37,7 +37,6 @@ TEST(ShadowMaps, HoldTheMiddleBetweenTheNearestSurfaces)
     scene.add(PrimitiveCube, {6, 20, 40}, {10, 0, 20}, "defaultMtl");   // inside the cube
     scene.add(PrimitivePlane, {4, 20, 0}, {-5, 0, 40}, "defaultMtl");   // as well
     scene.context.shadowMapSize = 64;
-    const double softEdge = scene.light.getShadowSoftness() * 140 / 64.0; // so far the front stays lit
     const std::unique_ptr<ShadowMap> map = buildShadowMap(scene, scene.light, scene.context);
     ASSERT_TRUE(map);
     double x0, y0, z0, x1, y1, z1;
@@ -45,8 +44,7 @@ TEST(ShadowMaps, HoldTheMiddleBetweenTheNearestSurfaces)
     EXPECT_NEAR(x1 - x0, 140, 1e-6);
     EXPECT_NEAR(y1 - y0, 40, 1e-6);
     EXPECT_NEAR(z1, 105, 1e-6); // the box and a twentieth in front of it
-    for (const auto& [column, depth] :
-         {std::pair(16, 30.0), {5, 55.0}, {7, 5 + softEdge}, {9, 55.0}, {13, 5 + softEdge}})
+    for (const auto& [column, depth] : {std::pair(16, 50.0), {5, 55.0}, {7, 14.0}, {9, 55.0}, {13, 14.0}})
         EXPECT_NEAR(map->depths()[size_t(32 * 64 + column)], depth, 1e-3) << column;
     EXPECT_EQ(map->depths()[32 * 64 + 60], 0);
 
@@ -106,7 +104,7 @@ TEST(ShadowMaps, ShadowsLieWhereTheLightIsStopped)
         Box2 found;
         for (double x = -140; x <= 140; x += 0.25)
             for (double z = -140; z <= 140; z += 0.25)
-                if (light.shadowFactor({x + c.shift, 0, z}) < 0.5)
+                if (light.shadowFactor({x + c.shift, 0, z}, {0, 1, 0}) < 0.5)
                     found.extend(x, z);
         for (double difference :
              {found.xmin - shadow.xmin, found.xmax - shadow.xmax, found.ymin - shadow.ymin, found.ymax - shadow.ymax})
@@ -129,20 +127,21 @@ TEST(ShadowMaps, ShapesInOnePlaneDontDarkenEachOther)
     ASSERT_TRUE(prepareRender(scene, scene.context));
     for (double x = -60; x <= 60; x += 0.7)
         for (double y = -40; y <= 40; y += 0.7)
-            ASSERT_NEAR(scene.light.shadowFactor({x, y, 10.01}), 1, 0.01) << x << ", " << y;
+            ASSERT_NEAR(scene.light.shadowFactor({x, y, 10.01}, {0, 0, 1}), 1, 0.01) << x << ", " << y;
 
     scene.add(PrimitiveCube, {20, 20, 20}, {0, 0, 5}, "defaultMtl"); // sticks out
     ASSERT_TRUE(prepareRender(scene, scene.context));
     const double side = scene.light.getDirection().x > 0 ? -1 : 1;
-    EXPECT_NEAR(scene.light.shadowFactor({11 * side, 0, 10.01}), 0, 0.01);
-    EXPECT_NEAR(scene.light.shadowFactor({-11 * side, 0, 10.01}), 1, 0.01);
+    EXPECT_NEAR(scene.light.shadowFactor({11 * side, 0, 10.01}, {0, 0, 1}), 0, 0.01);
+    EXPECT_NEAR(scene.light.shadowFactor({-11 * side, 0, 10.01}, {0, 0, 1}), 1, 0.01);
 
     scene.light.transform().setRotation({-38, -42, 0});
     scene.add(PrimitiveCube, {1800, 900, 10}, {0, 0, -100}, "defaultMtl"); // thin for its width
     scene.add(PrimitiveCube, {100, 100, 10}, {0, 300, -100}, "defaultMtl");
+    scene.add(PrimitiveCube, {20, 200, 10}, {0, 300, -110}, "defaultMtl"); // a post behind it
     ASSERT_TRUE(prepareRender(scene, scene.context));
     for (double x = -100; x <= 100; x += 3)
-        EXPECT_NEAR(scene.light.shadowFactor({x, 300, -94.99}), 1, 0.01) << x;
+        EXPECT_NEAR(scene.light.shadowFactor({x, 300, -94.99}, {0, 0, 1}), 1, 0.01) << x;
     releaseShadowMaps(scene);
 }
 
@@ -157,7 +156,7 @@ TEST(ShadowMaps, TheShadowOfABallHalfInAWallHasNoSharpEnd)
     ASSERT_TRUE(prepareRender(scene, scene.context));
     const auto litAt = [&](int degrees) {
         const double angle = degrees * M_PI / 180;
-        return scene.light.shadowFactor({31 * std::cos(angle), 31 * std::sin(angle), 0});
+        return scene.light.shadowFactor({31 * std::cos(angle), 31 * std::sin(angle), 0}, {0, 0, 1});
     };
     for (int i = 0; i < 360; i++)
         EXPECT_NEAR(litAt(i), litAt(i + 1), 0.15) << i;
@@ -177,7 +176,7 @@ TEST(ShadowMaps, ShadowsFadeWithTheirObject)
     ASSERT_TRUE(prepareRender(scene, scene.context));
     for (double x = -15; x <= 15; x += 0.7)
         for (double z = -15; z <= 15; z += 0.7)
-            ASSERT_NEAR(scene.light.shadowFactor({x, 0, z}), 0.7, 0.03) << x << ", " << z;
+            ASSERT_NEAR(scene.light.shadowFactor({x, 0, z}, {0, 1, 0}), 0.7, 0.03) << x << ", " << z;
     releaseShadowMaps(scene);
 }
 
