@@ -60,9 +60,25 @@ static Matrix4 lineThrough(const Placement& letter, const Placement& second, con
     return line * turnBetween(aside, cross(way, third.place() - letter.place()));
 }
 
+// One that was turned or sized alone goes as its neighbours do: it differs from both by more than they from each other.
+static std::vector<Matrix4> smoothed(const std::vector<Matrix4>& own)
+{
+    const size_t n = own.size();
+    std::vector<Matrix4> out = own;
+    for (size_t i = 0; i < n && n > 2; i++) {
+        const Matrix4 &last = own[(i + n - 1) % n], &next = own[(i + 1) % n];
+        const double apart = rotationDistanceSquared(last, next) * 1.01; // three letters on an arch differ evenly
+        if (rotationDistanceSquared(own[i], last) > apart && rotationDistanceSquared(own[i], next) > apart)
+            out[i] = i ? last : next;
+    }
+    return out;
+}
+
 // The letters tell the lines themselves. Those that were turned as one have the matrix of theirs. Where each was turned
 // in its place, they stand as at home, or on another line, which any three of them tell. A letter belongs to the line
-// that holds the most; what was moved alone keeps to the longest of all.
+// that holds the most. Some stand on none: on an arch, or where each is larger than the one before, the matrices of
+// neighbours lead from one to the other. What was moved alone goes as the others do: by these, by the longest line, or
+// as at home, whatever tells best how the letters follow each other.
 void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
 {
     struct Line {
@@ -78,17 +94,18 @@ void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
     };
     const size_t n = letters.size();
     const auto at = [&](size_t i) -> const Placement& { return letters[i % n]->places[k]; };
-    std::vector<Matrix4> own;
-    for (size_t i = 0; i < n; i++)
+    std::vector<Matrix4> own, home;
+    for (size_t i = 0; i < n; i++) {
         own.push_back(at(i).transform().matrix());
+        home.push_back(k ? letters[i]->lines[0] : Matrix4());
+    }
     std::vector<Line> lines;
     for (size_t i = 0; i < n; i++) {
         const auto isKnown = [&](const Line& l) { return l.holds(at(i)) && l.holds(at(i + 1)) && l.holds(at(i + 2)); };
         if (std::ranges::any_of(lines, isKnown)) // three on one line tell no other
             continue;
         lines.push_back({&at(i), own[i], -1});
-        if (k)
-            lines.push_back({&at(i), letters[i]->lines[0], -1});
+        lines.push_back({&at(i), home[i], -1});
         lines.push_back({&at(i), lineThrough(at(i), at(i + 1), at(i + 2)), -3});
     }
     for (Line& line : lines)
@@ -99,9 +116,25 @@ void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
             }
     // Letters of one height lie on many lines: one that was tilted alone doesn't lead the others.
     std::ranges::stable_sort(lines, std::greater(), [](const Line& l) { return std::pair(l.others, l.alike); });
+    const auto misses = [&](const std::vector<Matrix4>& ways) {
+        double sum = 0;
+        for (size_t i = 0; i + 1 < n; i++) {
+            const Vec3 half = (at(i + 1).origin - at(i).origin) * 0.5;
+            sum += length(at(i + 1).place() - at(i).place() - along(ways[i], half) - along(ways[i + 1], half));
+        }
+        return sum;
+    };
+    const std::vector<Matrix4> longest(n, lines[0].matrix), arch = smoothed(own);
+    const std::vector<Matrix4>& straight = std::ranges::min(longest, home, {}, misses);
+    const bool isArch = misses(arch) < 0.9 * misses(straight); // letters that are tilted at random may seem to be one
+    const std::vector<Matrix4>& ways = isArch ? arch : straight;
     for (size_t i = 0; i < n; i++) {
-        const auto found = std::ranges::find_if(lines, [&](const Line& l) { return l.others > 0 && l.holds(at(i)); });
-        letters[i]->lines.push_back(found == lines.end() ? lines[0].matrix : found->matrix);
+        const auto found = std::ranges::find_if(lines, [&](const Line& l) {
+            return l.others > isArch && l.holds(at(i)); // two letters of an arch lie on one by chance
+        });
+        Matrix4 line = ways[n / 2]; // for other rows; along its own, each letter has its own way
+        std::ranges::copy(ways[i].m[0], line.m[0]);
+        letters[i]->lines.push_back(found == lines.end() ? line : found->matrix);
     }
 }
 

@@ -520,6 +520,41 @@ TEST_F(TextObjects, StayBesideTheirPlaceWhenTheyWereMovedAlone)
     }
 }
 
+// No line holds such letters: the arch goes on, and one that was tilted alone stays on it.
+TEST_F(TextObjects, StayOnAnArch)
+{
+    VolmoTrackManager& tracks = *application.app->trackManager;
+    for (const auto& [front, tilt] : {std::pair("", 0), {"Our\r", 70}}) {
+        SCOPED_TRACE(tilt);
+        TextBlock* text = typeText("VOLUMORA", textAttr("Liberation Sans", 72), true);
+        Array<SceneMember*> letters;
+        scene().trackAt(0)->associatedObjects(letters);
+        scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+        tracks.setCurrentTime(60);
+        for (int i = 0; i < 8; i++) {
+            Transform& place = scene().objectAt(i)->transform();
+            const int angle = 35 - 10 * i;
+            place.setRotation({0, 0, double(i == 5 ? angle + tilt : angle)});
+            place.setTranslation(Vec3(0, 300, 0) * Matrix4().setEulerRotation(0, 0, angle) - place.origin());
+        }
+        application.finishMove();
+        tracks.setCurrentTime(0);
+        editText(*text, [&](TextBlock& edited) {
+            edited.attrAt(0)->size = 100;
+            insertText(edited, 8, "!", *edited.attrAt(0));
+            insertText(edited, 0, front, *edited.attrAt(0));
+        });
+        tracks.setCurrentTime(60);
+        std::vector<double> heights; // of "VOLUMORA!"
+        for (int i = scene().objectCount() - 9; i < scene().objectCount(); i++)
+            heights.push_back((scene().objectAt(i)->transform().origin() * scene().objectAt(i)->worldMatrix()).y);
+        for (size_t i = 0; i < 4; i++)
+            EXPECT_NEAR(heights[i], heights[7 - i], 20) << i;
+        EXPECT_LT(heights[8], heights[7]);
+        application.app->sceneManager->clearObjects();
+    }
+}
+
 // Outlines begin elsewhere when all lines are aligned alike.
 TEST_F(TextObjects, StayWhenAnotherLineIsMadeOrGoes)
 {
