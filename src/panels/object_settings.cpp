@@ -566,13 +566,14 @@ static void keepStacked(const std::vector<Object*>& objects, const std::vector<T
 {
     constexpr double hair = 0.15; // few logos are higher when they are opened
     const Setting<Object>& height = placementSettings[2];
-    if (!height.get(*objects[0]))
-        settleInLogo({objects.data(), 1});
     for (size_t i = 1; i < objects.size(); i++) {
         const double way = before[i].translation().z - before[0].translation().z;
         if (isLogoShape(*objects[0]) || isLogoShape(*objects[i]))
             height.set(*objects[i], height.get(*objects[0]) + std::clamp(way, -hair, hair));
     }
+    if (!height.get(*objects[0]))
+        for (Object* object : objects)
+            settleInLogo({&object, 1});
 }
 
 static Edit applyPlacement(Controls& controls, const qvEvent& event)
@@ -592,7 +593,8 @@ static Edit applyPlacement(Controls& controls, const qvEvent& event)
         return edit;
     if (id == Position + 2)
         keepStacked(objects, before);
-    keepWholes(objects, before, part, isReset);
+    constexpr double Vec3::*axes[] = {&Vec3::x, &Vec3::y, &Vec3::z, nullptr}; // the last for the button below them
+    keepWholes(objects, before, part, isReset, controls.isEntered(event) ? axes[(id - Position) % 4] : nullptr);
     if (edit == Edit::Done)
         keepPlacement();
     return edit;

@@ -3,20 +3,30 @@
 #include "document/app.h"
 #include "document/object_manager.h"
 #include "document/vector_objects.h"
-#include "scene/object.h"
+#include "scene/primitive_object.h"
+#include "scene/scene.h"
 #include "timeline/track_manager.h"
 
 #include <algorithm>
+#include <set>
+#include <string>
 #include <utility>
 
 namespace
 {
 
+// Shapes of a logo, and parts of a 3D model
+bool comeTogether(const Object& object)
+{
+    const auto* model = dynamic_cast<const ObjectP*>(&object);
+    return isLogoShape(object) || (model && model->primitiveType() == PrimitiveCustom);
+}
+
 struct Part { // of a whole
     Object* object;
     Transform before; // the edit
     Transform home = VolmoObjectManager::firstPlacement(*object).transform();
-    const AnimTrack* logo = isLogoShape(*object) ? getApp()->trackManager->trackOfObject(object) : nullptr;
+    const AnimTrack* logo = comeTogether(*object) ? getApp()->trackManager->trackOfObject(object) : nullptr;
     Vec3 middle = before.origin(); // of its piece
 };
 using Parts = std::vector<Part>;
@@ -52,8 +62,16 @@ static bool haveOneMatrix(const Transform& a, const Transform& b)
     return areAlike(b.origin() * a.matrix(), b.origin() * b.matrix());
 }
 
-// The shapes of a logo share a track, and move as one. So do objects that were turned or sized as one: they have one
-// matrix, but different places. In older scenes shapes were turned each for itself: they have one place, and go on so.
+// As shapes of a logo do, and parts of a model
+static bool lieOnEachOther(const Transform& a, const Transform& b)
+{
+    const Vec3& pivot = b.origin();
+    return areTurnedAlike(a, b) && length(pivot * a.matrix() - pivot * b.matrix()) < hair;
+}
+
+// The shapes of a logo share a track, and move as one. On other tracks they still lie on each other; so do drawings of
+// one page that were opened one after the other. Objects that were turned or sized as one have one matrix, but
+// different places. In older scenes shapes were turned each for itself: they have one place, and go on so.
 static bool areOne(const Part& part, const Part& other)
 {
     const Transform &a = part.before, &b = other.before;
@@ -61,14 +79,16 @@ static bool areOne(const Part& part, const Part& other)
         return false;
     if (areTurnedAlike(a, b) && haveOneMatrix(a, b) != areAlike(a.translation(), b.translation()))
         return haveOneMatrix(a, b);
-    return part.logo && part.logo == other.logo;
+    if (!part.logo || !other.logo)
+        return false;
+    const bool areShapes = isLogoShape(*part.object) && isLogoShape(*other.object); // two models may share a track, too
+    return lieOnEachOther(a, b) || (part.logo == other.logo && (areShapes || lieOnEachOther(part.home, other.home)));
 }
 
 // What came to another track after it was turned or sized has its home there: a reset leads it back without the others.
 static bool haveOneHome(const Part& part, const Part& other)
 {
-    return (part.logo && part.logo == other.logo) ||
-           (areTurnedAlike(part.home, other.home) && haveOneMatrix(part.home, other.home));
+    return (part.logo && part.logo == other.logo) || lieOnEachOther(part.home, other.home);
 }
 
 // Whether a part stands where the way leads from its home, also if it was turned or sized alone
@@ -81,9 +101,7 @@ static bool follows(const Matrix4& way, const Part& part)
 // Parts of a whole that were turned or sized as one, too
 static bool areOnePiece(const Part& part, const Part& other)
 {
-    const Vec3& pivot = other.before.origin();
-    return areTurnedAlike(part.before, other.before) &&
-           length(pivot * part.before.matrix() - pivot * other.before.matrix()) < hair;
+    return lieOnEachOther(part.before, other.before);
 }
 
 // Takes out the first part and those that belong to it. Some do so only through a third part: letters above each other
@@ -122,6 +140,8 @@ static Way wayOf(const Parts& whole, bool isReset)
     ptrdiff_t most = followers(found.matrix());
     for (const auto guess : guesses)
         for (const Part& part : whole) {
+            if (most == std::ssize(whole))
+                return found;
             Way way(part);
             guess(way);
             const Matrix4 matrix = way.matrix();
@@ -193,8 +213,54 @@ static void keepWhole(Parts whole, Vec3 Placement::*changed, bool isReset)
     }
 }
 
+// A typed number that most parts have from home is meant for the others alone: they come home, and those that were
+// turned or sized as one do so as one. So 0 straightens a word with a tilted letter.
+static bool bringHome(Parts& whole, Vec3 Placement::*changed, double Vec3::*typed)
+{
+    const Vec3 first = Placement(whole[0].object->transform()).*changed;
+    const auto isHome = [&](const Part& part, const Vec3& now) {
+        const Vec3 home = Placement(part.home).*changed;
+        // One of three angles tells little alone: letters that stand on a lying plate aren't at home.
+        if (changed == &Placement::rotation && !areAlike(now, home) && !areAlike(now, first))
+            return false;
+        const double near = changed == &Placement::translation ? 0.02 : 1e-3; // shapes at 0 lie a hundredth apart
+        return std::abs(now.*typed - home.*typed) < near;
+    };
+    const auto wasHome = [&](const Part& part) { return isHome(part, Placement(part.before).*changed); };
+    if (!isHome(whole[0], first) || 2 * std::ranges::count_if(whole, wasHome) < std::ssize(whole))
+        return false;
+    for (const Part& part : whole) {
+        Placement place(part.before);
+        place.*changed.*typed = Placement(part.home).*changed.*typed;
+        part.object->transform() = place.transform();
+    }
+    std::erase_if(whole, wasHome);
+    while (!whole.empty())
+        if (Parts piece = takeFirst(whole, areOnePiece); piece.size() > 1)
+            keepWhole(std::move(piece), changed, false);
+    return true;
+}
+
+// Wheels alone turn each for itself, not with each other. Parts that can't be seen or selected aren't missed.
+static bool isPartOfModel(const Parts& whole)
+{
+    const auto* first = dynamic_cast<const ObjectP*>(whole[0].object);
+    if (!first || first->modelPath.isEmpty())
+        return false;
+    std::set<std::string> names; // in the model's file
+    for (const Part& part : whole)
+        if (const auto* model = dynamic_cast<const ObjectP*>(part.object))
+            names.insert(model->origName());
+    const VolmoTrackManager& tracks = *getApp()->trackManager;
+    return std::ranges::any_of(first->scene()->members(ObjectMember), [&](SceneMember* member) {
+        const auto* other = dynamic_cast<const ObjectP*>(member);
+        return other && other->modelPath == first->modelPath && !names.count(other->origName()) && other->isEnabled() &&
+               tracks.isObjectShown(member) && tracks.objectSelectable(member);
+    });
+}
+
 void keepWholes(const std::vector<Object*>& objects, const std::vector<Transform>& before, Vec3 Placement::*changed,
-                bool isReset)
+                bool isReset, double Vec3::*typed)
 {
     Parts parts;
     for (size_t i = 0; i < objects.size(); i++)
@@ -203,6 +269,7 @@ void keepWholes(const std::vector<Object*>& objects, const std::vector<Transform
         std::ranges::stable_partition(parts, [](const Part& part) { return part.before.matrix().volume() != 0; });
     while (!parts.empty())
         for (Parts rest = isReset ? takeFirst(parts, haveOneHome) : std::exchange(parts, {}); !rest.empty();)
-            if (Parts whole = takeFirst(rest, areOne); whole.size() > 1)
-                keepWhole(std::move(whole), changed, isReset);
+            if (Parts whole = takeFirst(rest, areOne); whole.size() > 1 && (isReset || !isPartOfModel(whole)))
+                if (!typed || !bringHome(whole, changed, typed))
+                    keepWhole(std::move(whole), changed, isReset);
 }

@@ -9,7 +9,8 @@
 
 class Object;
 
-// After a part of the placements was typed or reset for each object alone, which tears wholes apart: what the first
-// object of a whole does, the whole does about its middle. `before` is where the objects stood.
+// After a part of the placements was changed or reset for each object alone, which tears wholes apart: what the first
+// object of a whole does, the whole does about its middle. `before` is where the objects stood, `typed` the axis for
+// which a number was entered (null for arrows and resets).
 void keepWholes(const std::vector<Object*>& objects, const std::vector<Transform>& before, Vec3 Placement::*changed,
-                bool isReset);
+                bool isReset, double Vec3::*typed);

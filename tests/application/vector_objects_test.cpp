@@ -13,6 +13,7 @@
 #include "panels/object_panel.h"
 #include "play.h"
 #include "scene/material.h"
+#include "scene/primitive_object.h"
 #include "scene/scene.h"
 #include "text_files.h"
 #include "timeline/track_manager.h"
@@ -246,6 +247,93 @@ TEST_F(VectorObjects, WordsTurnAboutTheirMiddle)
     play("click class:VolmoObjectPanel 9 154\nclick id:22\nkey ctrl+a\ntype 180\nkey Enter");
     EXPECT_EQ(place(0), last);
     EXPECT_EQ(place(1), first);
+}
+
+// Parts are changed alone, then the same field is set for all. The letters are in their places on the plate again.
+TEST_F(VectorObjects, ComeHomeByTypedNumbers)
+{
+    const std::string letters = "110 110 m\n130 110 l\n130 190 l\nf\n140 110 m\n160 110 l\n160 190 l\nf\n"
+                                "170 110 m\n190 110 l\n190 190 l\nf\n";
+    write("ground.ai", layer("Red", square));
+    write("letters.ai", layer("Red", letters));
+    write("badge.ai", layer("Red", square + letters));
+    const auto typed = [](int id, const char* number) {
+        return "click id:" + std::to_string(id) + "\nkey ctrl+a\ntype " + number + "\nkey Enter\n";
+    };
+    const std::string raise = "click id:10019 7 3\n", lower = "click id:10019 7 13\n";
+    const std::vector<const char*> badge{"badge.ai"}, twoDrawings{"ground.ai", "letters.ai"};
+    const struct {
+        const char* what;
+        std::vector<const char*> files;
+        std::vector<int> alone;
+        std::string edit, then;
+        double height = 0; // of the letters
+    } cases[] = {
+        {"the first one was tilted", badge, {0}, typed(23, "20"), typed(23, "0")},
+        {"another one", badge, {3}, typed(23, "20"), typed(23, "0")},
+        {"two as one", badge, {2, 3}, typed(23, "20"), typed(23, "0")},
+        {"the first one was sized", badge, {0}, typed(25, "200"), typed(25, "100")},
+        {"the plate was raised", badge, {0}, typed(19, "50"), typed(19, "0")},
+        {"so was that of two drawings", twoDrawings, {0}, typed(19, "50"), typed(19, "0")},
+        {"two drawings of one page", twoDrawings, {}, "", typed(22, "40")},
+        {"the plate lies", badge, {0}, typed(21, "90"), typed(22, "30") + typed(22, "0") + typed(21, "0")},
+        {"raised letters, by the arrows", badge, {1, 2, 3}, raise, lower + raise, 10},
+    };
+    panel.update(0);
+    for (const auto& c : cases) {
+        const int first = scene.objectCount();
+        for (const char* name : c.files)
+            ASSERT_EQ(manager.importIllustrator(test.path(name).c_str(), {.moveToCenter = false}, false), 0);
+        const auto edit = [&](const std::vector<int>& parts, const std::string& script) {
+            scene.select(nullptr);
+            for (int i : parts)
+                scene.toggleSelect(&object(first + i));
+            panel.update(0);
+            play(script);
+        };
+        if (!first)
+            edit({0}, "click class:VolmoObjectPanel 9 154"); // opens the pane with the fields
+        if (!c.alone.empty())
+            edit(c.alone, c.edit);
+        edit({0, 1, 2, 3}, c.then);
+        Matrix4 back;
+        invertMatrix(back, object(first).transform().matrix());
+        for (int i : {1, 2, 3})
+            for (const Vec3& p : {Vec3(110, 110, 0), Vec3(190, 190, 0)}) {
+                const Vec3 way = p * object(first + i).transform().matrix() * back - p;
+                EXPECT_LT(std::hypot(way.x, way.y), 1e-3) << c.what << i;
+                EXPECT_GT(way.z, c.height) << c.what << i;
+                EXPECT_LT(way.z, c.height + 0.1) << c.what << i;
+            }
+    }
+}
+
+// Also with a hidden part. Wheels alone turn each for itself.
+TEST_F(VectorObjects, AModelTurnsAsOne)
+{
+    TextFiles::write(test.folder / "car.obj", "g body\nv 0 0 0\nv 90 0 0\nv 0 50 9\nf 1 2 3\n"
+                                              "g roof\nv 0 50 0\nv 50 50 0\nv 0 80 9\nf 4 5 6\n"
+                                              "g front\nv 0 0 0\nv 9 0 0\nv 9 9 9\nf 7 8 9\n"
+                                              "g back\nv 80 0 0\nv 90 0 0\nv 80 9 9\nf 10 11 12\n");
+    ASSERT_EQ(manager.importModel(test.path("car.obj").c_str(), FormatOBJ, true, 1), 0);
+    ASSERT_EQ(scene.objectCount(), 4);
+    const auto place = [&](int i) -> Transform& { return scene.objectAt(i)->transform(); };
+    scene.select(scene.objectAt(2));
+    scene.toggleSelect(scene.objectAt(3));
+    panel.update(0);
+    const Vec3 wheel = place(3).translation();
+    play("click class:VolmoObjectPanel 9 154\nclick id:23\nkey ctrl+a\ntype 40\nkey Enter");
+    EXPECT_EQ(place(3).translation(), wheel);
+
+    scene.select(scene.objectAt(1));
+    manager.setSelectionEnabled(false);
+    manager.selectByVisibility(true);
+    panel.update(0);
+    play("click id:22\nkey ctrl+a\ntype 40\nkey Enter");
+    for (int i : {2, 3}) {
+        const Vec3 pivot = place(i).origin();
+        EXPECT_LT(length(pivot * place(0).matrix() - pivot * place(i).matrix()), 1e-3) << i;
+    }
 }
 
 // All was turned as one. Then letters above each other have one place, and the shapes of the logo lie a hair apart.
