@@ -15,7 +15,7 @@ static BenchWork lookUps(int softness)
             if (x / letter % 2 != y / letter % 2)
                 map->setDepth(x, y, float(10 + std::sin(x / 10.0)));
     map->growCovered();
-    map->litFraction(0, 0, 10, {}); // prepares it
+    map->litFraction(0, 0, 10); // prepares it
     return {[=] {
         for (int i = 0; i < 100000; i++)
             keep(map->litFraction(i * 37 % side + 0.3, i * 53 % side + 0.6, 9 + i % 50 / 20.0, {0.1, 0.2}));

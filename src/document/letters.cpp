@@ -64,8 +64,10 @@ static Matrix4 lineThrough(const Placement& letter, const Placement& second, con
 static std::vector<Matrix4> smoothed(const std::vector<Matrix4>& own)
 {
     const size_t n = own.size();
+    if (n < 3)
+        return own;
     std::vector<Matrix4> out = own;
-    for (size_t i = 0; i < n && n > 2; i++) {
+    for (size_t i = 0; i < n; i++) {
         const Matrix4 &last = own[(i + n - 1) % n], &next = own[(i + 1) % n];
         const double apart = rotationDistanceSquared(last, next) * 1.01; // three letters on an arch differ evenly
         if (rotationDistanceSquared(own[i], last) > apart && rotationDistanceSquared(own[i], next) > apart)
@@ -116,22 +118,24 @@ void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
             }
     // Letters of one height lie on many lines: one that was tilted alone doesn't lead the others.
     std::ranges::stable_sort(lines, std::greater(), [](const Line& l) { return std::pair(l.others, l.alike); });
-    const auto misses = [&](const std::vector<Matrix4>& ways) {
+    const auto misses = [&](const std::vector<Matrix4>& ways, bool maySpread) {
         double sum = 0;
         for (size_t i = 0; i + 1 < n; i++) {
-            const Vec3 half = (at(i + 1).origin - at(i).origin) * 0.5;
-            sum += length(at(i + 1).place() - at(i).place() - along(ways[i], half) - along(ways[i + 1], half));
+            const Vec3 half = (at(i + 1).origin - at(i).origin) * 0.5, step = at(i + 1).place() - at(i).place();
+            const Vec3 led = along(ways[i], half) + along(ways[i + 1], half);
+            sum += length(step - led * (maySpread ? std::max(1.0, length(step) / length(led)) : 1));
         }
         return sum;
     };
     const std::vector<Matrix4> longest(n, lines[0].matrix), arch = smoothed(own);
-    const std::vector<Matrix4>& straight = std::ranges::min(longest, home, {}, misses);
-    const bool isArch = misses(arch) < 0.9 * misses(straight); // letters that are tilted at random may seem to be one
+    const std::vector<Matrix4>& straight = misses(home, false) < misses(longest, false) ? home : longest;
+    // Letters on an arch often stand further apart. Those that are tilted at random may seem to be one.
+    const bool isArch = misses(arch, true) < 0.9 * misses(straight, false);
     const std::vector<Matrix4>& ways = isArch ? arch : straight;
+    const int fewest = isArch ? 2 : 1; // two letters of an arch lie on one by chance
     for (size_t i = 0; i < n; i++) {
-        const auto found = std::ranges::find_if(lines, [&](const Line& l) {
-            return l.others > isArch && l.holds(at(i)); // two letters of an arch lie on one by chance
-        });
+        const auto found =
+            std::ranges::find_if(lines, [&](const Line& l) { return l.others >= fewest && l.holds(at(i)); });
         Matrix4 line = ways[n / 2]; // for other rows; along its own, each letter has its own way
         std::ranges::copy(ways[i].m[0], line.m[0]);
         letters[i]->lines.push_back(found == lines.end() ? line : found->matrix);

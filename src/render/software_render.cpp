@@ -121,8 +121,8 @@ std::unique_ptr<ShadowMap> buildShadowMap(SceneX& scene, LightX& light, const Re
     return map;
 }
 
-// A cell holds the middle between where the nearest solid begins and ends. So no side of it lies in its own shadow, and
-// what has nothing behind it needs none.
+// A cell holds the middle between the two depths that are listed of the nearest solid. So no side of it lies in its own
+// shadow, and what has nothing behind it needs none.
 int renderShadowBand(const ShadowBandJob& job)
 {
     RenderContext settings;

@@ -84,7 +84,7 @@ private:
     const int m_style;
     int m_flags; // those that count for the style
     ShadingSample& m_sample;
-    const Vec3 m_normal; // before a bump map bends it
+    const Vec3 m_plainNormal; // before a bump map bends it
     const double m_time;
     double m_sharpness, m_brightness; // of the highlight
     ColorF m_mapColor;                // alpha 0 without a colour map
@@ -96,8 +96,8 @@ private:
 };
 
 SampleShader::SampleShader(const MaterialX& material, ShadingSample& sample, double time)
-    : m_material(material), m_style(material.style), m_flags(material.flags), m_sample(sample), m_normal(sample.normal),
-      m_time(time)
+    : m_material(material), m_style(material.style), m_flags(material.flags), m_sample(sample),
+      m_plainNormal(sample.normal), m_time(time)
 {
     material.getSpecular(m_sharpness, m_brightness);
     if (m_style == MaterialX::ABSOLUTE || m_style == MaterialX::SHADOW_CATCHER)
@@ -148,7 +148,7 @@ void SampleShader::addLight(LightX& light)
     }
     if (!has(MaterialX::DiffuseFlag | MaterialX::SpecularFlag))
         return;
-    const double shadow = m_style == MaterialX::MATTE ? 1 : light.shadowFactor(m_sample.point, m_normal);
+    const double shadow = m_style == MaterialX::MATTE ? 1 : light.shadowFactor(m_sample.point, m_plainNormal);
     if (has(MaterialX::DiffuseFlag)) {
         if (m_style == MaterialX::SHADOW_CATCHER) {
             m_diffuse.a += float(std::max(1 - shadow, 0.0));

@@ -524,8 +524,8 @@ TEST_F(TextObjects, StayBesideTheirPlaceWhenTheyWereMovedAlone)
 TEST_F(TextObjects, StayOnAnArch)
 {
     VolmoTrackManager& tracks = *application.app->trackManager;
-    for (const auto& [front, tilt] : {std::pair("", 0), {"Our\r", 70}}) {
-        SCOPED_TRACE(tilt);
+    for (const auto& [front, tilt, radius] : {std::tuple("", 0, 300), {"Our\r", 70, 300}, {"", 0, 600}}) {
+        SCOPED_TRACE(radius + tilt);
         TextBlock* text = typeText("VOLUMORA", textAttr("Liberation Sans", 72), true);
         Array<SceneMember*> letters;
         scene().trackAt(0)->associatedObjects(letters);
@@ -535,7 +535,7 @@ TEST_F(TextObjects, StayOnAnArch)
             Transform& place = scene().objectAt(i)->transform();
             const int angle = 35 - 10 * i;
             place.setRotation({0, 0, double(i == 5 ? angle + tilt : angle)});
-            place.setTranslation(Vec3(0, 300, 0) * Matrix4().setEulerRotation(0, 0, angle) - place.origin());
+            place.setTranslation(Vec3(0, radius, 0) * Matrix4().setEulerRotation(0, 0, angle) - place.origin());
         }
         application.finishMove();
         tracks.setCurrentTime(0);
@@ -550,7 +550,7 @@ TEST_F(TextObjects, StayOnAnArch)
             heights.push_back((scene().objectAt(i)->transform().origin() * scene().objectAt(i)->worldMatrix()).y);
         for (size_t i = 0; i < 4; i++)
             EXPECT_NEAR(heights[i], heights[7 - i], 20) << i;
-        EXPECT_LT(heights[8], heights[7]);
+        EXPECT_LT(heights[8], heights[7] - 10);
         application.app->sceneManager->clearObjects();
     }
 }
