@@ -593,7 +593,7 @@ static Edit applyPlacement(Controls& controls, const qvEvent& event)
         return edit;
     if (id == Position + 2)
         keepStacked(objects, before);
-    constexpr double Vec3::*axes[] = {&Vec3::x, &Vec3::y, &Vec3::z, nullptr}; // the last for the button below them
+    constexpr Axis axes[] = {&Vec3::x, &Vec3::y, &Vec3::z};
     keepWholes(objects, before, part, isReset, controls.isEntered(event) ? axes[(id - Position) % 4] : nullptr);
     if (edit == Edit::Done)
         keepPlacement();

@@ -26,7 +26,7 @@ struct Part { // of a whole
     Object* object;
     Transform before; // the edit
     Transform home = VolmoObjectManager::firstPlacement(*object).transform();
-    const AnimTrack* logo = comeTogether(*object) ? getApp()->trackManager->trackOfObject(object) : nullptr;
+    const AnimTrack* track = comeTogether(*object) ? getApp()->trackManager->trackOfObject(object) : nullptr;
     Vec3 middle = before.origin(); // of its piece
 };
 using Parts = std::vector<Part>;
@@ -79,16 +79,17 @@ static bool areOne(const Part& part, const Part& other)
         return false;
     if (areTurnedAlike(a, b) && haveOneMatrix(a, b) != areAlike(a.translation(), b.translation()))
         return haveOneMatrix(a, b);
-    if (!part.logo || !other.logo)
+    const bool areShapes = isLogoShape(*part.object);
+    if (!part.track || !other.track || areShapes != isLogoShape(*other.object))
         return false;
-    const bool areShapes = isLogoShape(*part.object) && isLogoShape(*other.object); // two models may share a track, too
-    return lieOnEachOther(a, b) || (part.logo == other.logo && (areShapes || lieOnEachOther(part.home, other.home)));
+    // Two models may share a track, too.
+    return lieOnEachOther(a, b) || (part.track == other.track && (areShapes || lieOnEachOther(part.home, other.home)));
 }
 
 // What came to another track after it was turned or sized has its home there: a reset leads it back without the others.
 static bool haveOneHome(const Part& part, const Part& other)
 {
-    return (part.logo && part.logo == other.logo) || lieOnEachOther(part.home, other.home);
+    return (part.track && part.track == other.track) || lieOnEachOther(part.home, other.home);
 }
 
 // Whether a part stands where the way leads from its home, also if it was turned or sized alone

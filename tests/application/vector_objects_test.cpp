@@ -308,32 +308,39 @@ TEST_F(VectorObjects, ComeHomeByTypedNumbers)
     }
 }
 
-// Also with a hidden part. Wheels alone turn each for itself.
+// Also with a hidden part. Wheels alone turn each for itself, also when a logo is selected with them.
 TEST_F(VectorObjects, AModelTurnsAsOne)
 {
     TextFiles::write(test.folder / "car.obj", "g body\nv 0 0 0\nv 90 0 0\nv 0 50 9\nf 1 2 3\n"
                                               "g roof\nv 0 50 0\nv 50 50 0\nv 0 80 9\nf 4 5 6\n"
                                               "g front\nv 0 0 0\nv 9 0 0\nv 9 9 9\nf 7 8 9\n"
                                               "g back\nv 80 0 0\nv 90 0 0\nv 80 9 9\nf 10 11 12\n");
-    ASSERT_EQ(manager.importModel(test.path("car.obj").c_str(), FormatOBJ, true, 1), 0);
-    ASSERT_EQ(scene.objectCount(), 4);
+    write("badge.ai", layer("Red", square + std::string("110 110 m\n140 110 l\n140 190 l\nf\n")));
+    ASSERT_EQ(manager.importModel(test.path("car.obj").c_str(), FormatOBJ, false, 1), 0);
+    ASSERT_EQ(manager.importIllustrator(test.path("badge.ai").c_str(), {.moveToCenter = false}, false), 0);
+    ASSERT_EQ(scene.objectCount(), 6);
     const auto place = [&](int i) -> Transform& { return scene.objectAt(i)->transform(); };
-    scene.select(scene.objectAt(2));
-    scene.toggleSelect(scene.objectAt(3));
+    const auto distance = [&](int i, int j) {
+        return length(place(j).origin() * place(i).matrix() - place(j).origin() * place(j).matrix());
+    };
+    const auto turn = [&](const std::vector<int>& parts, const std::string& angle) {
+        scene.select(nullptr);
+        for (int i : parts)
+            scene.toggleSelect(scene.objectAt(i));
+        panel.update(0);
+        play("click id:22\nkey ctrl+a\ntype " + angle + "\nkey Enter");
+    };
+    scene.select(scene.objectAt(0));
     panel.update(0);
-    const Vec3 wheel = place(3).translation();
-    play("click class:VolmoObjectPanel 9 154\nclick id:23\nkey ctrl+a\ntype 40\nkey Enter");
-    EXPECT_EQ(place(3).translation(), wheel);
+    play("click class:VolmoObjectPanel 9 154"); // opens the pane with the fields
+    turn({2, 3, 4, 5}, "40");
+    EXPECT_EQ(place(3).translation(), Vec3());
+    EXPECT_LT(distance(4, 5), 0.1);
 
     scene.select(scene.objectAt(1));
     manager.setSelectionEnabled(false);
-    manager.selectByVisibility(true);
-    panel.update(0);
-    play("click id:22\nkey ctrl+a\ntype 40\nkey Enter");
-    for (int i : {2, 3}) {
-        const Vec3 pivot = place(i).origin();
-        EXPECT_LT(length(pivot * place(0).matrix() - pivot * place(i).matrix()), 1e-3) << i;
-    }
+    turn({0, 2, 3}, "90");
+    EXPECT_LT(distance(0, 2) + distance(0, 3), 1e-3);
 }
 
 // All was turned as one. Then letters above each other have one place, and the shapes of the logo lie a hair apart.
