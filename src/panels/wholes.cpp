@@ -242,22 +242,29 @@ static bool bringHome(Parts& whole, Vec3 Placement::*changed, double Vec3::*type
     return true;
 }
 
-// Wheels alone turn each for itself, not with each other. Parts that can't be seen or selected aren't missed.
-static bool isPartOfModel(const Parts& whole)
+// Wheels alone turn each for itself, neither with each other nor with what else is selected. Parts of their model that
+// can't be seen or selected aren't missed.
+static void leaveSingleParts(Parts& parts)
 {
-    const auto* first = dynamic_cast<const ObjectP*>(whole[0].object);
-    if (!first || first->modelPath.isEmpty())
-        return false;
-    std::set<std::string> names; // in the model's file
-    for (const Part& part : whole)
-        if (const auto* model = dynamic_cast<const ObjectP*>(part.object))
-            names.insert(model->origName());
+    using Name = std::pair<std::string, std::string>; // of a model's file, and in it; empty for others
+    const auto nameOf = [](const SceneMember* object) {
+        const auto* model = dynamic_cast<const ObjectP*>(object);
+        return model ? Name(model->modelPath.text(), model->origName()) : Name();
+    };
+    std::set<Name> selected;
+    for (const Part& part : parts)
+        selected.insert(nameOf(part.object));
     const VolmoTrackManager& tracks = *getApp()->trackManager;
-    return std::ranges::any_of(first->scene()->members(ObjectMember), [&](SceneMember* member) {
-        const auto* other = dynamic_cast<const ObjectP*>(member);
-        return other && other->modelPath == first->modelPath && !names.count(other->origName()) && other->isEnabled() &&
-               tracks.isObjectShown(member) && tracks.objectSelectable(member);
-    });
+    const SceneX& scene = *parts[0].object->scene();
+    std::set<std::string> torn;
+    for (int i = 0; i < scene.objectCount(); i++) {
+        Object* const object = scene.objectAt(i);
+        const Name name = nameOf(object);
+        if (!name.first.empty() && !selected.count(name) && object->isEnabled() && tracks.isObjectShown(object) &&
+            tracks.objectSelectable(object))
+            torn.insert(name.first);
+    }
+    std::erase_if(parts, [&](const Part& part) { return torn.count(nameOf(part.object).first) > 0; });
 }
 
 void keepWholes(const std::vector<Object*>& objects, const std::vector<Transform>& before, Vec3 Placement::*changed,
@@ -268,9 +275,11 @@ void keepWholes(const std::vector<Object*>& objects, const std::vector<Transform
         parts.push_back({objects[i], before[i]});
     if (isReset) // what a pose has made flat comes home with the others
         std::ranges::stable_partition(parts, [](const Part& part) { return part.before.matrix().volume() != 0; });
+    else
+        leaveSingleParts(parts);
     while (!parts.empty())
         for (Parts rest = isReset ? takeFirst(parts, haveOneHome) : std::exchange(parts, {}); !rest.empty();)
-            if (Parts whole = takeFirst(rest, areOne); whole.size() > 1 && (isReset || !isPartOfModel(whole)))
+            if (Parts whole = takeFirst(rest, areOne); whole.size() > 1)
                 if (!typed || !bringHome(whole, changed, typed))
                     keepWhole(std::move(whole), changed, isReset);
 }

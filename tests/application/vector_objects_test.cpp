@@ -341,6 +341,15 @@ TEST_F(VectorObjects, AModelTurnsAsOne)
     manager.setSelectionEnabled(false);
     turn({0, 2, 3}, "90");
     EXPECT_LT(distance(0, 2) + distance(0, 3), 1e-3);
+
+    scene.select(nullptr);
+    for (int i = 0; i < scene.objectCount(); i++) { // all as one
+        scene.toggleSelect(scene.objectAt(i));
+        place(i).setMatrix(Matrix4().setEulerRotation(0, 0, 30));
+    }
+    test.finishMove();
+    turn({2, 4, 5}, "40");
+    EXPECT_LT(distance(4, 5), 0.1);
 }
 
 // All was turned as one. Then letters above each other have one place, and the shapes of the logo lie a hair apart.
