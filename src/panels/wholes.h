@@ -1,4 +1,4 @@
-// Objects that belong together: the shapes of a logo, and what was turned or sized as one.
+// Objects that belong together: the shapes of a logo, the parts of a model, and what was turned or sized as one.
 //
 // Single parts may have been turned, sized or moved alone. So the way that most parts have gone from home leads all.
 #pragma once
