@@ -242,8 +242,8 @@ static bool bringHome(Parts& whole, Vec3 Placement::*changed, double Vec3::*type
     return true;
 }
 
-// Wheels alone turn each for itself, neither with each other nor with what else is selected. Parts of their model that
-// can't be seen or selected aren't missed.
+// Wheels alone turn and grow each for itself, neither with each other nor with what else is selected. Parts of their
+// model that can't be seen or selected aren't missed.
 static void leaveSingleParts(Parts& parts)
 {
     using Name = std::pair<std::string, std::string>; // of a model's file, and in it; empty for others
@@ -275,7 +275,7 @@ void keepWholes(const std::vector<Object*>& objects, const std::vector<Transform
         parts.push_back({objects[i], before[i]});
     if (isReset) // what a pose has made flat comes home with the others
         std::ranges::stable_partition(parts, [](const Part& part) { return part.before.matrix().volume() != 0; });
-    else
+    else if (changed != &Placement::translation)
         leaveSingleParts(parts);
     while (!parts.empty())
         for (Parts rest = isReset ? takeFirst(parts, haveOneHome) : std::exchange(parts, {}); !rest.empty();)

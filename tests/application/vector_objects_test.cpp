@@ -323,24 +323,26 @@ TEST_F(VectorObjects, AModelTurnsAsOne)
     const auto distance = [&](int i, int j) {
         return length(place(j).origin() * place(i).matrix() - place(j).origin() * place(j).matrix());
     };
-    const auto turn = [&](const std::vector<int>& parts, const std::string& angle) {
+    const auto set = [&](const std::vector<int>& parts, int id, const std::string& number) {
         scene.select(nullptr);
         for (int i : parts)
             scene.toggleSelect(scene.objectAt(i));
         panel.update(0);
-        play("click id:22\nkey ctrl+a\ntype " + angle + "\nkey Enter");
+        play("click id:" + std::to_string(id) + "\nkey ctrl+a\ntype " + number + "\nkey Enter");
     };
     scene.select(scene.objectAt(0));
     panel.update(0);
     play("click class:VolmoObjectPanel 9 154"); // opens the pane with the fields
-    turn({2, 3, 4, 5}, "40");
+    set({2, 3, 4, 5}, 22, "40");
     EXPECT_EQ(place(3).translation(), Vec3());
     EXPECT_LT(distance(4, 5), 0.1);
 
     scene.select(scene.objectAt(1));
     manager.setSelectionEnabled(false);
-    turn({0, 2, 3}, "90");
+    set({0, 2, 3}, 22, "90");
     EXPECT_LT(distance(0, 2) + distance(0, 3), 1e-3);
+    set({0, 2}, 17, "50");
+    EXPECT_LT(distance(0, 2), 1e-3) << "they move as one";
 
     scene.select(nullptr);
     for (int i = 0; i < scene.objectCount(); i++) { // all as one
@@ -348,7 +350,7 @@ TEST_F(VectorObjects, AModelTurnsAsOne)
         place(i).setMatrix(Matrix4().setEulerRotation(0, 0, 30));
     }
     test.finishMove();
-    turn({2, 4, 5}, "40");
+    set({2, 4, 5}, 22, "40");
     EXPECT_LT(distance(4, 5), 0.1);
 }
 
