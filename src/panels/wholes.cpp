@@ -235,7 +235,8 @@ static bool bringHome(Parts& whole, Vec3 Placement::*changed, double Vec3::*type
         place.*changed.*typed = Placement(part.home).*changed.*typed;
         part.object->transform() = place.transform();
     }
-    std::erase_if(whole, wasHome);
+    // What a pose has made flat comes home alone.
+    std::erase_if(whole, [&](const Part& part) { return wasHome(part) || part.before.matrix().volume() == 0; });
     while (!whole.empty())
         if (Parts piece = takeFirst(whole, areOnePiece); piece.size() > 1)
             keepWhole(std::move(piece), changed, false);
