@@ -214,8 +214,9 @@ static void keepWhole(Parts whole, Vec3 Placement::*changed, bool isReset)
     }
 }
 
-// A typed number that most parts have from home is meant for the others alone: they come home, and those that were
-// turned or sized as one do so as one. So 0 straightens a word with a tilted letter.
+// A typed number that at least half of the parts have from home is meant for the others alone: they come home, and
+// those that were turned or sized as one do so as one. So 0 straightens a word with a tilted letter. False: it isn't
+// one.
 static bool bringHome(Parts& whole, Vec3 Placement::*changed, double Vec3::*typed)
 {
     const Vec3 first = Placement(whole[0].object->transform()).*changed;

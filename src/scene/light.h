@@ -51,8 +51,9 @@ public:
     int updateDirection();                                   // 0
     const Vec3& getDirection() const { return m_direction; } // towards the light; only of DIRECTIONAL and SPOT lights
 
-    // Not for AMBIENT lights. The first is the share of light that reaches a point, 1 without a shadow map; the second
-    // how brightly a surface is lit there; the third the highlight, in the colour given or else the light's.
+    // Not for AMBIENT lights. The first is the share of light that reaches a point, 1 without a shadow map; it takes
+    // the surface's own normal, not one that a bump map has bent. The second is how brightly a surface is lit there;
+    // the third the highlight, in the colour given or else the light's.
     double shadowFactor(const Vec3& point, const Vec3& normal);
     float attenuatedIntensity(const Vec3& point, const Vec3& normal);
     ColorF illuminate(const Vec3& eye, const Vec3& point, const Vec3& normal, double sharpness,
