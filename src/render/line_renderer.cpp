@@ -308,11 +308,11 @@ static bool castsShadowAt(int x, int y, double opacity)
 
 // To the light, objects that overlap are one solid: letters and the plate in which they lie don't darken each other.
 // It ends at its back, or else at the next surface within it, so that the shadow of raised letters begins at their
-// foot.
+// foot. Lines don't darken each other: wide ones rise above the front on which they lie.
 void TileRasterizer::listDepths()
 {
     struct Solid {      // as the light meets it at one place
-        Hit start, end; // the same for an open mesh
+        Hit start, end; // the same for an open mesh, or lines alone
         Hit inner;      // the next surface within it
     };
     const RenderView& view = m_data.view;
@@ -329,6 +329,7 @@ void TileRasterizer::listDepths()
             solid.end = deeper.end;
         return true;
     };
+    const auto isLine = [&](const Solid& solid) { return m_shapes[size_t(solid.end.shape)].primitive->line >= 0; };
 
     const size_t count = m_nearest.size();
     std::vector<Solid> nearest(count), next(count); // what is behind these hardly ever counts
@@ -345,7 +346,8 @@ void TileRasterizer::listDepths()
                 Solid& solid = own[size_t(sample)];
                 if (hit.key > solid.start.key)
                     std::swap(hit, solid.start);
-                if (hit.key > solid.end.key)
+                // Lines come after the faces: so neither a line counts as a back, nor the face on which it lies.
+                if (hit.key > solid.end.key && m_shapes[i].primitive->line < 0)
                     solid.end = hit;
             });
         for (size_t k = 0; k < count; k++) {
@@ -357,7 +359,7 @@ void TileRasterizer::listDepths()
             if (solid.start.key > nearest[k].start.key)
                 std::swap(solid, nearest[k]);
             if (!join(nearest[k], solid)) {
-                if (solid.start.key > next[k].start.key)
+                if (solid.start.key > next[k].start.key && !(isLine(solid) && isLine(nearest[k])))
                     std::swap(solid, next[k]);
                 join(next[k], solid);
             } else if (join(nearest[k], next[k])) {

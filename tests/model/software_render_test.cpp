@@ -163,6 +163,29 @@ TEST(ShadowMaps, TheShadowOfABallHalfInAWallHasNoSharpEnd)
     releaseShadowMaps(scene);
 }
 
+// Not even thick ones
+TEST(ShadowMaps, LinesDontDarkenLines)
+{
+    RenderScene scene;
+    scene.light.setShadowDarkness(1);
+    scene.light.transform().setRotation({-38, -42, 0});
+    scene.material("wire", {1, 0, 0, 1}, MaterialX::WIREFRAME).setLineWidth(20);
+    for (double x : {-51, 51})
+        scene.add(PrimitiveCube, {100, 100, 20}, {x, 0, 0}, "wire");
+    scene.context.shadows = true;
+    scene.context.shadowMapSize = 256;
+    const auto expectLit = [&](double lit) {
+        ASSERT_TRUE(prepareRender(scene, scene.context));
+        for (double x = -100; x <= 100; x += 10)
+            for (double y : {-50, 50})
+                EXPECT_NEAR(scene.light.shadowFactor({x, y, 10}, {0, 0, 1}), lit, 0.01) << x << ", " << y;
+    };
+    expectLit(1);
+    scene.add(PrimitivePlane, {1000, 1000, 0}, {0, 0, 100}, "defaultMtl"); // before them
+    expectLit(0);
+    releaseShadowMaps(scene);
+}
+
 // Also a sharp one, and without a pattern
 TEST(ShadowMaps, ShadowsFadeWithTheirObject)
 {
