@@ -11,7 +11,7 @@ if ! mkdir -p "$build" 2>/dev/null || [ ! -w "$build" ]; then
 fi
 tools/install_packages.sh g++ cmake ninja-build pkg-config \
     libfreetype-dev libfontconfig-dev libx11-dev libegl-dev libgl-dev libpng-dev libjpeg-dev zlib1g-dev libzstd-dev \
-    libavformat-dev libavcodec-dev libswscale-dev \
+    liblcms2-dev libavformat-dev libavcodec-dev libswscale-dev \
     libgtest-dev libbenchmark-dev libegl-mesa0 libgl1-mesa-dri fonts-liberation fonts-dejavu-core
 # Where the project was copied with its build folder, that would build the old folder's sources.
 [ "$(sed -n 's/^CMAKE_HOME_DIRECTORY:INTERNAL=//p' "$build/CMakeCache.txt" 2>/dev/null)" -ef . ] ||

@@ -3,6 +3,7 @@
 #include "imagehost/new_file.h"
 
 #include <algorithm>
+#include <lcms2.h>
 #include <memory>
 
 void Image::allocate()
@@ -72,15 +73,40 @@ void takeChanges(const Image& lent, const Image& edited, bool isOverWhite, Image
     }
 }
 
+// What each sample of a grey picture is in sRGB, as its profile tells. Without one for grey there are none.
+static std::vector<double> tonesOf(const Image& grey)
+{
+    std::vector<double> tones;
+    const cmsHPROFILE own = cmsOpenProfileFromMem(grey.profile.data(), cmsUInt32Number(grey.profile.size()));
+    if (!own)
+        return tones;
+    const cmsHPROFILE sRGB = cmsCreate_sRGBProfile();
+    const cmsHTRANSFORM change =
+        cmsCreateTransform(own, TYPE_GRAY_DBL, sRGB, TYPE_RGB_DBL, INTENT_RELATIVE_COLORIMETRIC, 0);
+    if (change) { // else the profile is damaged, or one for colours
+        for (int i = 0; i <= grey.maximum; i++) {
+            const double sample = double(i) / grey.maximum;
+            double colour[3];
+            cmsDoTransform(change, &sample, colour, 1);
+            tones.push_back(colour[0] * grey.maximum);
+        }
+        cmsDeleteTransform(change);
+    }
+    cmsCloseProfile(sRGB);
+    cmsCloseProfile(own);
+    return tones;
+}
+
 Image withPlanes(const Image& image, int planes)
 {
     if (image.planes == planes)
         return image;
     bool fromColour = image.planes >= 3, toColour = planes >= 3;
     Image out = {image.width, image.height, planes, image.depth, image.maximum, {}, {}, image.resolution, image.exif};
-    if (fromColour == toColour)
-        out.profile = image.profile; // else it is one for another kind of picture
+    if (image.profile.find(toColour ? "RGB " : "GRAY") == 16) // there it names the kind of picture that it is for
+        out.profile = image.profile;
     out.allocate();
+    const std::vector<double> tones = toColour && !fromColour ? tonesOf(image) : std::vector<double>();
     const size_t size = size_t(image.width) * image.height;
     const int colours = toColour ? 3 : 1;
     for (int plane = 0; plane < planes; plane++) {
@@ -92,6 +118,8 @@ Image withPlanes(const Image& image, int planes)
                 value = 0.299 * image.sample(i) + 0.587 * image.sample(size + i) + 0.114 * image.sample(2 * size + i);
             else if (source < image.planes)
                 value = image.sample(source * size + i);
+            if (plane < colours && !tones.empty())
+                value = tones[size_t(value)];
             out.setSample(plane * size + i, value);
         }
     }
@@ -134,12 +162,23 @@ std::string picturePatterns()
     return patterns;
 }
 
-void checkFormat(const std::string& path, int planes)
+bool isPhoto(const std::string& path)
+{
+    const auto load = formatOf(path).load;
+    return load == loadPng || load == loadJpeg;
+}
+
+bool canHold(const std::string& path, int planes)
 {
     const Format& format = formatOf(path);
-    if (planes < format.fewest || planes > format.most)
-        fail(path,
-             std::string("a ") + format.name + " file can't hold a picture of " + std::to_string(planes) + " planes");
+    return planes >= format.fewest && planes <= format.most;
+}
+
+void checkFormat(const std::string& path, int planes)
+{
+    if (!canHold(path, planes))
+        fail(path, std::string("a ") + formatOf(path).name + " file can't hold a picture of " + std::to_string(planes) +
+                       " planes");
 }
 
 Image loadImage(const std::string& path)

@@ -34,7 +34,9 @@ struct Image {
 // The extension decides the format: png, jpg, pgm, ppm, pam or fplanes.
 Image loadImage(const std::string& path);
 void saveImage(const Image&, NewFile&);
-std::string picturePatterns(); // of all formats, for a file chooser: "*.png;*.jpg"
+std::string picturePatterns();         // of all formats, for a file chooser: "*.png;*.jpg"
+bool isPhoto(const std::string& path); // the other formats hold what they are told to
+bool canHold(const std::string& path, int planes);
 // Fails when the format of `path` can't hold so many planes: better before the user's work than after it.
 void checkFormat(const std::string& path, int planes);
 

@@ -43,7 +43,7 @@ pgm, ppm, pam or fplanes files.
   --timeline            open the timeline, the animation controls and the forces, too
 
   --depth N             convert the picture to 8, 16 or 32 bits a sample
-  --planes N            convert the picture to so many planes
+  --planes N            convert the picture to so many planes; 1 keeps a grey photo grey
   --mode N              claim another image mode (1 grey, 3 RGB, 4 CMYK, 9 Lab, ...)
   --rect L,T,R,B        filter this part only
   --mask FILE           a grey picture; black is left alone
@@ -215,8 +215,13 @@ Options readOptions(int count, char** words)
 Image loadConverted(const Options& options)
 {
     Image picture = loadImage(options.picture);
-    if (options.planes)
-        picture = withPlanes(picture, options.planes);
+    int planes = options.planes;
+    const int inColour = picture.planes + 2; // a gold title on a black-and-white photo is gold
+    if (!planes && options.mode < 0 && picture.planes < 3 && isPhoto(options.picture) &&
+        (options.result.empty() || canHold(options.result, inColour)))
+        planes = inColour;
+    if (planes)
+        picture = withPlanes(picture, planes);
     if (options.depth)
         picture = withSamples(picture, options.depth, options.depth == 8 ? 255 : options.depth == 16 ? 65535 : 1);
     return picture;

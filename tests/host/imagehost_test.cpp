@@ -444,9 +444,25 @@ TEST_F(ImageHost, JpegFromACamera)
         EXPECT_NEAR(uint8_t(pixels[0]), corners[held - 1][0], 3) << held;
         EXPECT_NEAR(uint8_t(pixels[width - 1]), corners[held - 1][1], 3) << held;
     }
-    EXPECT_EQ(run("--replay --new held.jpg out.jpg"), Done);
+    EXPECT_EQ(run("--replay --new --planes 1 held.jpg out.jpg"), Done);
     EXPECT_NE(read("out.jpg").find("colours"), std::string::npos);
     EXPECT_NE(read("out.jpg").find(notes(16, 32, 1, 0, std::string(7, 0))), std::string::npos);
+}
+
+// Titles on them are in colour, and they are as bright as their profile tells.
+TEST_F(ImageHost, GreyPhotos)
+{
+    using namespace std::string_literals;
+    const std::string evenLight = "\0\0\0\x9C"s + std::string(12, 0) + "GRAYXYZ " + std::string(12, 0) + "acsp" +
+                                  std::string(88, 0) + "\0\0\0\x01kTRC\0\0\0\x90\0\0\0\x0C"s + "curv\0\0\0\0\0\0\0\0"s;
+    write("in.pgm", "P5 8 8 255\n" + std::string(64, 100));
+    ASSERT_EQ(run("--replay --new --rect 0,0,1,1 in.pgm plain.jpg"), Done);
+    const std::string plain = read("plain.jpg");
+    write("photo.jpg", plain.substr(0, 2) + "\xFF\xE2\0\xACICC_PROFILE\0\x01\x01"s + evenLight + plain.substr(2));
+    ASSERT_EQ(run("--replay --new --rect 0,0,1,1 photo.jpg out.ppm"), Done) << read("said");
+    EXPECT_NEAR(uint8_t(read("out.ppm").back()), 168, 2); // in sRGB
+    ASSERT_EQ(run("--replay --new photo.jpg out.png"), Done);
+    EXPECT_EQ(read("out.png")[25], 2) << "the kind of a PNG in colour";
 }
 
 TEST_F(ImageHost, TheResolutionIsCarriedOver)
