@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <ranges>
 
 static const Quorvane::Font* fontOf(const TextBlock& block, const TextAttr& attr)
 {
@@ -60,27 +61,10 @@ static Matrix4 lineThrough(const Placement& letter, const Placement& second, con
     return line * turnBetween(aside, cross(way, third.place() - letter.place()));
 }
 
-// One that was turned or sized alone goes as its neighbours do: it differs from both by more than they from each other.
-static std::vector<Matrix4> smoothed(const std::vector<Matrix4>& own)
-{
-    const size_t n = own.size();
-    if (n < 3)
-        return own;
-    std::vector<Matrix4> out = own;
-    for (size_t i = 0; i < n; i++) {
-        const Matrix4 &last = own[(i + n - 1) % n], &next = own[(i + 1) % n];
-        const double apart = rotationDistanceSquared(last, next) * 1.01; // three letters on an arch differ evenly
-        if (rotationDistanceSquared(own[i], last) > apart && rotationDistanceSquared(own[i], next) > apart)
-            out[i] = i ? last : next;
-    }
-    return out;
-}
-
 // The letters tell the lines themselves. Those that were turned as one have the matrix of theirs. Where each was turned
 // in its place, they stand as at home, or on another line, which any three of them tell. A letter belongs to the line
-// that holds the most. Some stand on none: on an arch, or where each is larger than the one before, the matrices of
-// neighbours lead from one to the other. What was moved alone goes as the others do: by these, by the longest line, or
-// as at home, whatever tells best how the letters follow each other.
+// that holds the most. One that was moved alone stands on none: it goes with the nearest that does. Where many stand on
+// none, and their own matrices lead from one to the other, it is an arch, or each is larger than the one before.
 void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
 {
     struct Line {
@@ -118,27 +102,37 @@ void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
             }
     // Letters of one height lie on many lines: one that was tilted alone doesn't lead the others.
     std::ranges::stable_sort(lines, std::greater(), [](const Line& l) { return std::pair(l.others, l.alike); });
-    const auto misses = [&](const std::vector<Matrix4>& ways, bool maySpread) {
+
+    const auto misses = [&](const std::vector<Matrix4>& ways) { // by how much they lead past the next letter
         double sum = 0;
         for (size_t i = 0; i + 1 < n; i++) {
-            const Vec3 half = (at(i + 1).origin - at(i).origin) * 0.5, step = at(i + 1).place() - at(i).place();
-            const Vec3 led = along(ways[i], half) + along(ways[i + 1], half);
-            sum += length(step - led * (maySpread ? std::max(1.0, length(step) / length(led)) : 1));
+            const Vec3 half = (at(i + 1).origin - at(i).origin) * 0.5;
+            sum += length(at(i + 1).place() - at(i).place() - along(ways[i], half) - along(ways[i + 1], half));
         }
         return sum;
     };
-    const std::vector<Matrix4> longest(n, lines[0].matrix), arch = smoothed(own);
-    const std::vector<Matrix4>& straight = misses(home, false) < misses(longest, false) ? home : longest;
-    // Letters on an arch often stand further apart. Those that are tilted at random may seem to be one.
-    const bool isArch = misses(arch, true) < 0.9 * misses(straight, false);
-    const std::vector<Matrix4>& ways = isArch ? arch : straight;
-    const int fewest = isArch ? 2 : 1; // two letters of an arch lie on one by chance
+    const bool isTilted = misses(own) < misses(home);
+    int alone = 0;
+    std::vector<const Matrix4*> found(n);
     for (size_t i = 0; i < n; i++) {
-        const auto found =
-            std::ranges::find_if(lines, [&](const Line& l) { return l.others >= fewest && l.holds(at(i)); });
-        Matrix4 line = ways[n / 2]; // for other rows; along its own, each letter has its own way
-        std::ranges::copy(ways[i].m[0], line.m[0]);
-        letters[i]->lines.push_back(found == lines.end() ? line : found->matrix);
+        const auto isAlike = [&](size_t j) { return j < n && rotationDistanceSquared(own[i], own[j]) < 1e-8; };
+        const bool isOfWord = isAlike(i - 1) || isAlike(i + 1); // that was turned as one, then spread
+        const auto line = std::ranges::find_if(lines, [&](const Line& l) { return l.others > 0 && l.holds(at(i)); });
+        if (line != lines.end())
+            found[i] = &line->matrix;
+        else if (isTilted && isOfWord)
+            found[i] = &own[i];
+        alone += !isOfWord && (!found[i] || line->others == 1); // two letters of an arch lie on a line by chance
+    }
+    const bool isArch = isTilted && alone > 2;
+    for (size_t i = 0; i < n; i++) {
+        size_t nearest = i;
+        const auto distance = [&](size_t j) { return found[j] ? length(at(j).origin - at(i).origin) : HUGE_VAL; };
+        for (size_t j = 0; j < n && !found[i]; j++)
+            if (distance(j) < distance(nearest))
+                nearest = j;
+        letters[i]->lines.push_back(isArch ? own[i] : found[nearest] ? *found[nearest] : home[i]);
+        letters[i]->onArch.push_back(isArch);
     }
 }
 
@@ -154,26 +148,87 @@ LetterPlaces::LetterPlaces(const TextBlock& block) : alignment(block.alignmentSu
             }
 }
 
-bool LetterPlaces::lead(ObjectX& letter, const ObjectX* old, AnimTrack& track, const Vec3& shift)
+// Where the letters of a track go. On an arch each follows the one before it: what they go in common doesn't part them.
+// The one that hardly moves leads the others, or else that in the middle. New letters come last, and lead none that
+// stay: these go back the same way when the new ones are deleted.
+std::vector<Vec3> LetterPlaces::waysOf(const std::vector<Led>& letters, size_t k)
 {
-    const auto found = m_letters.find(old);
-    if (found == m_letters.end())
-        return false;
-    const Vec3 pivot = letter.transform().origin(), way = pivot + shift - found->second.places[0].origin;
-    if (&letter == old && way == Vec3() && shift == Vec3())
-        return false;
-    if (found->second.lines.empty())
-        for (const auto& [own, letters] : m_tracks)
-            for (size_t k = 0; k < letters[0]->places.size(); k++)
-                findLines(letters, k);
-    auto [places, lines] = found->second;
-    for (size_t k = 0; k < places.size(); k++) {
-        const Vec3 place = places[k].place() + along(lines[k], way);
-        places[k].origin = pivot;
-        places[k].moveTo(place);
+    const int n = int(letters.size());
+    const auto led = [&](int i, const Vec3& way) { return along(letters[i].old->lines[k], way); };
+    std::vector<Vec3> ways;
+    std::vector<int> kept;
+    for (int i = 0; i < n; i++) {
+        ways.push_back(led(i, letters[i].way));
+        if (!letters[i].isNew)
+            kept.push_back(i);
     }
-    track.setPlacements(*track.home(letter.ref()), places);
-    return true;
+    if (!letters[0].old->onArch[k])
+        return ways;
+
+    const auto follow = [&](int i, int leader) {
+        const Vec3 way = letters[i].way - letters[leader].way;
+        if (!letters[i].stays)
+            ways[i] = ways[leader] + (led(i, way) + led(leader, way)) * 0.5;
+    };
+    if (kept.empty())
+        kept.push_back(n / 2);
+    const int last = int(kept.size()) - 1;
+    const auto rank = [&](int i) {
+        return std::pair(std::round(length(letters[kept[i]].way)), std::abs(2 * i - last));
+    };
+    const int first = std::ranges::min(std::views::iota(0, last + 1), {}, rank);
+    for (int i = first; i > 0; i--)
+        follow(kept[i - 1], kept[i]);
+    for (int i = first; i < last; i++)
+        follow(kept[i + 1], kept[i]);
+
+    for (int i = kept[0]; i > 0; i--)
+        follow(i - 1, i);
+    for (int i = kept[0] + 1; i < n; i++) {
+        const auto distance = [&](int other) {
+            return length(letters[other].letter->transform().origin() - letters[i].letter->transform().origin());
+        };
+        if (letters[i].isNew) // the first one of a row hangs below the row above
+            follow(i, std::ranges::min(std::views::iota(0, i), {}, distance));
+    }
+    return ways;
+}
+
+Array<ObjectX*> LetterPlaces::lead(const Array<ObjectX*>& letters, const Array<ObjectX*>& old, const Vec3& shift)
+{
+    Array<ObjectX*> moved;
+    std::map<AnimTrack*, std::vector<Led>> rows;
+    for (int i = 0; i < letters.count(); i++) {
+        const auto found = m_letters.find(old[i]);
+        AnimTrack* track = letters[i] ? getApp()->trackManager->trackOfObject(letters[i]) : nullptr;
+        if (!track || found == m_letters.end())
+            continue;
+        const Vec3 way = letters[i]->transform().origin() + shift - found->second.places[0].origin;
+        const bool isNew = letters[i] != old[i], stays = !isNew && way == Vec3() && shift == Vec3();
+        rows[track].push_back({letters[i], &found->second, way, isNew, stays});
+        if (!stays)
+            moved.append(letters[i]);
+    }
+    if (moved.count() == 0)
+        return moved;
+    for (const auto& [track, own] : m_tracks)
+        for (size_t k = own[0]->lines.size(); k < own[0]->places.size(); k++)
+            findLines(own, k);
+    for (auto& [track, row] : rows) {
+        for (size_t k = 0; k < row[0].places.size(); k++) {
+            const std::vector<Vec3> ways = waysOf(row, k);
+            for (size_t i = 0; i < row.size(); i++) {
+                Placement& led = row[i].places[k];
+                const Vec3 goal = led.place() + ways[i];
+                led.origin = row[i].letter->transform().origin();
+                led.moveTo(goal);
+            }
+        }
+        for (const Led& led : row)
+            if (!led.stays)
+                track->setPlacements(*track->home(led.letter->ref()), led.places);
+    }
+    return moved;
 }
 
 // ---- Outlines

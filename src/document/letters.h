@@ -28,17 +28,26 @@ class LetterPlaces
 {
 public:
     explicit LetterPlaces(const TextBlock& block);
-    // Gives a letter the places of an old one (or its own), led on to its pivot, and `shift` further in the layout.
-    // False: it stays where it is.
-    bool lead(ObjectX& letter, const ObjectX* old, AnimTrack& track, const Vec3& shift);
+    // Gives each letter of the changed text the places of an old one (or its own), led on to its pivot, and `shift`
+    // further in the layout. Returns those that have moved.
+    Array<ObjectX*> lead(const Array<ObjectX*>& letters, const Array<ObjectX*>& old, const Vec3& shift);
 
     const int alignment; // TextBlock::alignmentSummary
 
 private:
     struct Letter {
         std::vector<Placement> places; // as in AnimTrack::placements
-        std::vector<Matrix4> lines;    // their matrices, found when a letter is first led: most changes move none
+        std::vector<Matrix4> lines;    // their matrices, found when letters are led: most changes move none
+        std::vector<bool> onArch;      // with others of its track
     };
+    struct Led {
+        ObjectX* letter;
+        const Letter* old;
+        Vec3 way; // in the layout
+        bool isNew, stays;
+        std::vector<Placement> places = old->places;
+    };
+    static std::vector<Vec3> waysOf(const std::vector<Led>& letters, size_t k);
     static void findLines(const std::vector<Letter*>& letters, size_t k);
 
     std::map<const SceneMember*, Letter> m_letters;

@@ -295,11 +295,11 @@ void TextBuilder::joinTrack()
         }
         previous = letter;
         model = m_models[i];
-        if (AnimTrack* track = m_tracks.trackOfObject(letter)) {
-            m_oldPlaces.lead(*letter, model, *track, m_shift);
-            track->setRestPlacement(letter, Placement(letter->transform())); // at this pose they stand as one
-        }
     }
+    m_oldPlaces.lead(m_letters, m_models, m_shift);
+    for (ObjectX* letter : m_letters)
+        if (AnimTrack* track = letter ? m_tracks.trackOfObject(letter) : nullptr)
+            track->setRestPlacement(letter, Placement(letter->transform())); // at this pose they stand as one
 }
 
 // Their styles stay until the next purge: new letters may copy them.

@@ -63,10 +63,9 @@ void VolmoObjectManager::refreshTextBlock(TextBlock& block, LetterPlaces& before
         return;
     shapeLetters(block, letters);
     const Vec3 shift(outlineOffset(block, before.alignment) - outlineOffset(block, block.alignmentSummary()), 0, 0);
-    for (ObjectX* letter : letters)
-        if (AnimTrack* track = letter ? getApp()->trackManager->trackOfObject(letter) : nullptr)
-            if (Placement rest; before.lead(*letter, letter, *track, shift) && track->restPlacement(letter, rest))
-                letter->transform() = rest.transform();
+    for (ObjectX* letter : before.lead(letters, letters, shift))
+        if (Placement rest; getApp()->trackManager->trackOfObject(letter)->restPlacement(letter, rest))
+            letter->transform() = rest.transform();
 }
 
 // ---- Deleting

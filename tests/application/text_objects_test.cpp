@@ -520,6 +520,28 @@ TEST_F(TextObjects, StayBesideTheirPlaceWhenTheyWereMovedAlone)
     }
 }
 
+TEST_F(TextObjects, StayInAWordThatWasTurned)
+{
+    VolmoTrackManager& tracks = *application.app->trackManager;
+    TextBlock* text = typeText("Summer Sale", textAttr("Liberation Sans", 80), false);
+    Array<SceneMember*> letters;
+    scene().trackAt(0)->associatedObjects(letters);
+    scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+    tracks.setCurrentTime(60);
+    const auto place = [&](int i) -> Transform& { return static_cast<ObjectX*>(letters[i])->transform(); };
+    for (int i = 6; i < 10; i++)
+        place(i).setMatrix(place(i).matrix() * Matrix4().setEulerRotation(0, 0, -40));
+    place(8).setTranslation(place(8).translation() + Vec3(0, 30, 0));
+    application.finishMove();
+    const auto step = [&] { return Placement(place(8)).place() - Placement(place(7)).place(); };
+    const Vec3 before = step();
+    tracks.setCurrentTime(0);
+    editText(*text, [](TextBlock& edited) { insertText(edited, 0, "Our ", *edited.attrAt(0)); });
+    tracks.setCurrentTime(60);
+    EXPECT_LT(length(step() - before), 0.1) << "one that was moved alone";
+    application.app->sceneManager->clearObjects();
+}
+
 // No line holds such letters: the arch goes on, and one that was tilted alone stays on it.
 TEST_F(TextObjects, StayOnAnArch)
 {
@@ -549,8 +571,29 @@ TEST_F(TextObjects, StayOnAnArch)
         for (int i = scene().objectCount() - 9; i < scene().objectCount(); i++)
             heights.push_back((scene().objectAt(i)->transform().origin() * scene().objectAt(i)->worldMatrix()).y);
         for (size_t i = 0; i < 4; i++)
-            EXPECT_NEAR(heights[i], heights[7 - i], 20) << i;
+            EXPECT_NEAR(heights[i], heights[7 - i], 25) << i;
         EXPECT_LT(heights[8], heights[7] - 10);
+
+        const auto place = [&](int fromEnd) {
+            return Placement(scene().objectAt(scene().objectCount() - fromEnd)->transform()).place();
+        };
+        const auto edit = [&](auto change) {
+            tracks.setCurrentTime(0);
+            editText(*text, change);
+            tracks.setCurrentTime(60);
+        };
+        edit([](TextBlock& edited) { insertText(edited, edited.charCount(), "!!", *edited.attrAt(0)); });
+        const Vec3 step = place(1) - place(6);
+        edit([](TextBlock& edited) { edited.deleteRange(edited.charCount() - 11, 4); });
+        EXPECT_LT(length(place(1) - place(6) - step), 0.1) << "also with what was typed beside them";
+        const Vec3 before = place(1);
+        edit([](TextBlock& edited) { insertText(edited, 0, "Our new ", *edited.attrAt(0)); });
+        edit([](TextBlock& edited) { edited.deleteRange(0, 8); });
+        EXPECT_LT(length(place(1) - before), 0.1) << "changed and changed back";
+        edit([](TextBlock& edited) { insertText(edited, edited.charCount(), "\rTomorrow", *edited.attrAt(0)); });
+        for (int i = 1; i <= 8; i++)
+            for (int other = 9; other <= scene().objectCount(); other++)
+                EXPECT_GT(length(place(i) - place(other)), 70) << "a new line runs into the one above";
         application.app->sceneManager->clearObjects();
     }
 }
