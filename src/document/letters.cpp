@@ -148,50 +148,68 @@ LetterPlaces::LetterPlaces(const TextBlock& block) : alignment(block.alignmentSu
             }
 }
 
-// Where the letters of a track go. On an arch each follows the one before it: what they go in common doesn't part them.
-// The one that hardly moves leads the others, or else that in the middle. New letters come last, and lead none that
-// stay: these go back the same way when the new ones are deleted.
-std::vector<Vec3> LetterPlaces::waysOf(const std::vector<Led>& letters, size_t k)
+// Leads the letters of a track at a pose. On an arch each follows the one before it: what they go in common doesn't
+// part them. The one that hardly moves leads the others, or else that in the middle. New letters come last, and lead
+// none that stay: these go back the same way when the new ones are deleted. What was typed beside them takes after the
+// nearest: a line below an arch is one, too.
+void LetterPlaces::leadTrack(std::vector<Led>& letters, size_t k)
 {
     const int n = int(letters.size());
-    const auto led = [&](int i, const Vec3& way) { return along(letters[i].old->lines[k], way); };
-    std::vector<Vec3> ways;
+    std::vector<const Letter*> start, model; // from whose place each letter goes, and as which it is turned
+    std::vector<Vec3> goals;
     std::vector<int> kept;
     for (int i = 0; i < n; i++) {
-        ways.push_back(led(i, letters[i].way));
+        const Letter* old = letters[i].old;
+        start.push_back(old);
+        model.push_back(old);
+        goals.push_back(old->places[k].place() + along(old->lines[k], letters[i].way));
         if (!letters[i].isNew)
             kept.push_back(i);
     }
-    if (!letters[0].old->onArch[k])
-        return ways;
-
+    const auto pivot = [&](int i) { return letters[i].letter->transform().origin(); };
     const auto follow = [&](int i, int leader) {
-        const Vec3 way = letters[i].way - letters[leader].way;
+        const Placement &from = start[i]->places[k], &other = start[leader]->places[k];
+        const Vec3 way = pivot(i) - from.origin - (pivot(leader) - other.origin);
+        const Vec3 led = (along(model[i]->lines[k], way) + along(model[leader]->lines[k], way)) * 0.5;
         if (!letters[i].stays)
-            ways[i] = ways[leader] + (led(i, way) + led(leader, way)) * 0.5;
+            goals[i] = goals[leader] + from.place() - other.place() + led;
     };
-    if (kept.empty())
-        kept.push_back(n / 2);
-    const int last = int(kept.size()) - 1;
-    const auto rank = [&](int i) {
-        return std::pair(std::round(length(letters[kept[i]].way)), std::abs(2 * i - last));
-    };
-    const int first = std::ranges::min(std::views::iota(0, last + 1), {}, rank);
-    for (int i = first; i > 0; i--)
-        follow(kept[i - 1], kept[i]);
-    for (int i = first; i < last; i++)
-        follow(kept[i + 1], kept[i]);
-
-    for (int i = kept[0]; i > 0; i--)
-        follow(i - 1, i);
-    for (int i = kept[0] + 1; i < n; i++) {
-        const auto distance = [&](int other) {
-            return length(letters[other].letter->transform().origin() - letters[i].letter->transform().origin());
+    if (letters[0].old->onArch[k]) {
+        if (kept.empty())
+            kept.push_back(n / 2);
+        const int last = int(kept.size()) - 1;
+        const auto rank = [&](int i) {
+            return std::pair(std::round(length(letters[kept[i]].way)), std::abs(2 * i - last));
         };
-        if (letters[i].isNew) // the first one of a row hangs below the row above
-            follow(i, std::ranges::min(std::views::iota(0, i), {}, distance));
+        const int first = std::ranges::min(std::views::iota(0, last + 1), {}, rank);
+        for (int i = first; i > 0; i--)
+            follow(kept[i - 1], kept[i]);
+        for (int i = first; i < last; i++)
+            follow(kept[i + 1], kept[i]);
+
+        std::vector<int> placed = kept;
+        for (int i = 0; i < n; i++) {
+            if (!letters[i].isNew || i == kept[0])
+                continue;
+            const auto distance = [&](int other) { // rather in its own row
+                const Vec3 way = pivot(other) - pivot(i);
+                return std::hypot(way.x, 2 * way.y);
+            };
+            const int leader = std::ranges::min(placed, {}, distance);
+            if (std::ranges::any_of(kept, [&](int other) { return letters[other].old == letters[i].old; })) {
+                start[i] = start[leader];
+                model[i] = model[std::ranges::min(kept, {}, distance)];
+            } // else it has the place of one that was deleted
+            follow(i, leader);
+            placed.push_back(i);
+        }
     }
-    return ways;
+    for (int i = 0; i < n; i++) {
+        Placement place = model[i]->places[k];
+        place.origin = pivot(i);
+        place.moveTo(goals[i]);
+        letters[i].places.push_back(place);
+    }
 }
 
 Array<ObjectX*> LetterPlaces::lead(const Array<ObjectX*>& letters, const Array<ObjectX*>& old, const Vec3& shift)
@@ -205,7 +223,7 @@ Array<ObjectX*> LetterPlaces::lead(const Array<ObjectX*>& letters, const Array<O
             continue;
         const Vec3 way = letters[i]->transform().origin() + shift - found->second.places[0].origin;
         const bool isNew = letters[i] != old[i], stays = !isNew && way == Vec3() && shift == Vec3();
-        rows[track].push_back({letters[i], &found->second, way, isNew, stays});
+        rows[track].push_back({letters[i], &found->second, way, isNew, stays, {}});
         if (!stays)
             moved.append(letters[i]);
     }
@@ -215,15 +233,8 @@ Array<ObjectX*> LetterPlaces::lead(const Array<ObjectX*>& letters, const Array<O
         for (size_t k = own[0]->lines.size(); k < own[0]->places.size(); k++)
             findLines(own, k);
     for (auto& [track, row] : rows) {
-        for (size_t k = 0; k < row[0].places.size(); k++) {
-            const std::vector<Vec3> ways = waysOf(row, k);
-            for (size_t i = 0; i < row.size(); i++) {
-                Placement& led = row[i].places[k];
-                const Vec3 goal = led.place() + ways[i];
-                led.origin = row[i].letter->transform().origin();
-                led.moveTo(goal);
-            }
-        }
+        for (size_t k = 0; k < row[0].old->places.size(); k++)
+            leadTrack(row, k);
         for (const Led& led : row)
             if (!led.stays)
                 track->setPlacements(*track->home(led.letter->ref()), led.places);

@@ -45,9 +45,9 @@ private:
         const Letter* old;
         Vec3 way; // in the layout
         bool isNew, stays;
-        std::vector<Placement> places = old->places;
+        std::vector<Placement> places;
     };
-    static std::vector<Vec3> waysOf(const std::vector<Led>& letters, size_t k);
+    static void leadTrack(std::vector<Led>& letters, size_t k);
     static void findLines(const std::vector<Letter*>& letters, size_t k);
 
     std::map<const SceneMember*, Letter> m_letters;

@@ -546,8 +546,10 @@ TEST_F(TextObjects, StayInAWordThatWasTurned)
 TEST_F(TextObjects, StayOnAnArch)
 {
     VolmoTrackManager& tracks = *application.app->trackManager;
-    for (const auto& [front, tilt, radius] : {std::tuple("", 0, 300), {"Our\r", 70, 300}, {"", 0, 600}}) {
+    for (const auto& [front, tilt, radius] :
+         {std::tuple("", 0, 300), {"Our\r", 70, 300}, {"", 0, 600}, {"", 0, -300}}) {
         SCOPED_TRACE(radius + tilt);
+        const int side = radius > 0 ? 1 : -1; // the last is a bowl
         TextBlock* text = typeText("VOLUMORA", textAttr("Liberation Sans", 72), true);
         Array<SceneMember*> letters;
         scene().trackAt(0)->associatedObjects(letters);
@@ -555,7 +557,7 @@ TEST_F(TextObjects, StayOnAnArch)
         tracks.setCurrentTime(60);
         for (int i = 0; i < 8; i++) {
             Transform& place = scene().objectAt(i)->transform();
-            const int angle = 35 - 10 * i;
+            const int angle = side * (35 - 10 * i);
             place.setRotation({0, 0, double(i == 5 ? angle + tilt : angle)});
             place.setTranslation(Vec3(0, radius, 0) * Matrix4().setEulerRotation(0, 0, angle) - place.origin());
         }
@@ -572,7 +574,7 @@ TEST_F(TextObjects, StayOnAnArch)
             heights.push_back((scene().objectAt(i)->transform().origin() * scene().objectAt(i)->worldMatrix()).y);
         for (size_t i = 0; i < 4; i++)
             EXPECT_NEAR(heights[i], heights[7 - i], 25) << i;
-        EXPECT_LT(heights[8], heights[7] - 10);
+        EXPECT_GT(side * (heights[7] - heights[8]), 10);
 
         const auto place = [&](int fromEnd) {
             return Placement(scene().objectAt(scene().objectCount() - fromEnd)->transform()).place();
