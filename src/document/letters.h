@@ -23,8 +23,8 @@ double outlineOffset(const TextBlock& block, int alignment);
 bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters);
 
 // Where the letters of a text stand on their tracks before it changes. In each pose a letter stands on a line, which
-// has a matrix: where the layout then moves the letter, that matrix moves it there. Its turn and size are its own. On an
-// arch letters have no line in common, and follow one another.
+// has a matrix: where the layout then moves the letter, that matrix moves it there. Its turn and size are its own. On
+// an arch letters have no line in common, and follow one another.
 class LetterPlaces
 {
 public:
