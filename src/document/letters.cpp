@@ -148,67 +148,73 @@ LetterPlaces::LetterPlaces(const TextBlock& block) : alignment(block.alignmentSu
             }
 }
 
-// Leads the letters of a track at a pose. On an arch each follows the one before it: what they go in common doesn't
-// part them. The one that hardly moves leads the others, or else that in the middle. New letters come last, and lead
-// none that stay: these go back the same way when the new ones are deleted. What was typed beside them takes after the
-// nearest: a line below an arch is one, too.
+// Leads the letters of a track at a pose.
 void LetterPlaces::leadTrack(std::vector<Led>& letters, size_t k)
 {
-    const int n = int(letters.size());
-    std::vector<const Letter*> start, model; // from whose place each letter goes, and as which it is turned
+    std::vector<const Letter*> models; // as which they are turned
     std::vector<Vec3> goals;
-    std::vector<int> kept;
-    for (int i = 0; i < n; i++) {
-        const Letter* old = letters[i].old;
-        start.push_back(old);
-        model.push_back(old);
-        goals.push_back(old->places[k].place() + along(old->lines[k], letters[i].way));
-        if (!letters[i].isNew)
-            kept.push_back(i);
+    for (const Led& led : letters) {
+        models.push_back(led.old);
+        goals.push_back(led.old->places[k].place() + along(led.old->lines[k], led.way));
     }
+    if (models[0]->onArch[k])
+        leadOnArch(letters, k, models, goals);
+    for (size_t i = 0; i < letters.size(); i++) {
+        Placement place = models[i]->places[k];
+        place.origin = letters[i].letter->transform().origin();
+        place.moveTo(goals[i]);
+        letters[i].places.push_back(place);
+    }
+}
+
+// On an arch each follows the one before it: what they go in common doesn't part them. The one that hardly moves leads
+// the others, or else that in the middle. New letters come last, and lead none that stay: these go back the same way
+// when the new ones are deleted. What was typed beside them takes after the nearest: a line below an arch is one, too.
+void LetterPlaces::leadOnArch(const std::vector<Led>& letters, size_t k, std::vector<const Letter*>& models,
+                              std::vector<Vec3>& goals)
+{
+    const int n = int(letters.size());
+    std::vector<const Letter*> starts = models; // from whose place they go
     const auto pivot = [&](int i) { return letters[i].letter->transform().origin(); };
     const auto follow = [&](int i, int leader) {
-        const Placement &from = start[i]->places[k], &other = start[leader]->places[k];
+        const Placement &from = starts[i]->places[k], &other = starts[leader]->places[k];
         const Vec3 way = pivot(i) - from.origin - (pivot(leader) - other.origin);
-        const Vec3 led = (along(model[i]->lines[k], way) + along(model[leader]->lines[k], way)) * 0.5;
+        const Vec3 led = (along(models[i]->lines[k], way) + along(models[leader]->lines[k], way)) * 0.5;
         if (!letters[i].stays)
             goals[i] = goals[leader] + from.place() - other.place() + led;
     };
-    if (letters[0].old->onArch[k]) {
-        if (kept.empty())
-            kept.push_back(n / 2);
-        const int last = int(kept.size()) - 1;
-        const auto rank = [&](int i) {
-            return std::pair(std::round(length(letters[kept[i]].way)), std::abs(2 * i - last));
-        };
-        const int first = std::ranges::min(std::views::iota(0, last + 1), {}, rank);
-        for (int i = first; i > 0; i--)
-            follow(kept[i - 1], kept[i]);
-        for (int i = first; i < last; i++)
-            follow(kept[i + 1], kept[i]);
 
-        std::vector<int> placed = kept;
-        for (int i = 0; i < n; i++) {
-            if (!letters[i].isNew || i == kept[0])
-                continue;
-            const auto distance = [&](int other) { // rather in its own row
-                const Vec3 way = pivot(other) - pivot(i);
-                return std::hypot(way.x, 2 * way.y);
-            };
-            const int leader = std::ranges::min(placed, {}, distance);
-            if (std::ranges::any_of(kept, [&](int other) { return letters[other].old == letters[i].old; })) {
-                start[i] = start[leader];
-                model[i] = model[std::ranges::min(kept, {}, distance)];
-            } // else it has the place of one that was deleted
-            follow(i, leader);
-            placed.push_back(i);
-        }
-    }
+    std::vector<int> kept;
+    for (int i = 0; i < n; i++)
+        if (!letters[i].isNew)
+            kept.push_back(i);
+    if (kept.empty())
+        kept.push_back(n / 2);
+    const int last = int(kept.size()) - 1;
+    const auto rank = [&](int i) {
+        return std::pair(std::round(length(letters[kept[i]].way)), std::abs(2 * i - last));
+    };
+    const int first = std::ranges::min(std::views::iota(0, last + 1), {}, rank);
+    for (int i = first; i > 0; i--)
+        follow(kept[i - 1], kept[i]);
+    for (int i = first; i < last; i++)
+        follow(kept[i + 1], kept[i]);
+
+    std::vector<int> placed = kept;
     for (int i = 0; i < n; i++) {
-        Placement place = model[i]->places[k];
-        place.origin = pivot(i);
-        place.moveTo(goals[i]);
-        letters[i].places.push_back(place);
+        if (!letters[i].isNew || i == kept[0])
+            continue;
+        const auto distance = [&](int other) { // rather in its own row
+            const Vec3 way = pivot(other) - pivot(i);
+            return std::hypot(way.x, 2 * way.y);
+        };
+        const int leader = std::ranges::min(placed, {}, distance);
+        if (std::ranges::any_of(kept, [&](int other) { return letters[other].old == letters[i].old; })) {
+            starts[i] = starts[leader];
+            models[i] = models[std::ranges::min(kept, {}, distance)];
+        } // else it has the place of one that was deleted
+        follow(i, leader);
+        placed.push_back(i);
     }
 }
 

@@ -49,6 +49,8 @@ private:
         std::vector<Placement> places;
     };
     static void leadTrack(std::vector<Led>& letters, size_t k);
+    static void leadOnArch(const std::vector<Led>& letters, size_t k, std::vector<const Letter*>& models,
+                           std::vector<Vec3>& goals);
     static void findLines(const std::vector<Letter*>& letters, size_t k);
 
     std::map<const SceneMember*, Letter> m_letters;
