@@ -11,6 +11,7 @@
 #include <cmath>
 #include <functional>
 #include <ranges>
+#include <set>
 
 static const Quorvane::Font* fontOf(const TextBlock& block, const TextAttr& attr)
 {
@@ -39,6 +40,11 @@ static Vec3 along(const Matrix4& line, const Vec3& way)
     return way * line - line.translation();
 }
 
+static bool areAlike(const Matrix4& a, const Matrix4& b)
+{
+    return length(along(a, {1, 1, 0}) - along(b, {1, 1, 0})) < 0.01;
+}
+
 // The short way from one direction to another
 static Matrix4 turnBetween(const Vec3& from, const Vec3& to)
 {
@@ -62,16 +68,15 @@ static Matrix4 lineThrough(const Placement& letter, const Placement& second, con
 }
 
 // The letters tell the lines themselves. Those that were turned as one have the matrix of theirs. Where each was turned
-// in its place, they stand as at home, or on another line, which any three of them tell. A letter belongs to the line
-// that holds the most. One that was moved alone stands on none: it goes with the nearest that does. Where many stand on
-// none, and their own matrices lead from one to the other, it is an arch, or each is larger than the one before.
+// in its place, they stand as at home, or on another line, which any three of them tell. Where many stand on none, and
+// their own matrices lead from one to the other, it is an arch, or each is larger than the one before. Else one that
+// was moved alone goes with its neighbours: the word stays whole.
 void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
 {
     struct Line {
         const Placement* start;
         Matrix4 matrix;
-        int others;    // that it holds, besides those that it was drawn through
-        int alike = 0; // of all that it holds, those that are turned as it is
+        int others; // that it holds, besides those that it was drawn through
 
         bool holds(const Placement& letter) const
         {
@@ -80,59 +85,54 @@ void LetterPlaces::findLines(const std::vector<Letter*>& letters, size_t k)
     };
     const size_t n = letters.size();
     const auto at = [&](size_t i) -> const Placement& { return letters[i % n]->places[k]; };
-    std::vector<Matrix4> own, home;
-    for (size_t i = 0; i < n; i++) {
+    const Matrix4 home = k ? letters[0]->stands[0].matrix : Matrix4();
+    std::vector<Matrix4> own;
+    for (size_t i = 0; i < n; i++)
         own.push_back(at(i).transform().matrix());
-        home.push_back(k ? letters[i]->lines[0] : Matrix4());
-    }
     std::vector<Line> lines;
     for (size_t i = 0; i < n; i++) {
         const auto isKnown = [&](const Line& l) { return l.holds(at(i)) && l.holds(at(i + 1)) && l.holds(at(i + 2)); };
         if (std::ranges::any_of(lines, isKnown)) // three on one line tell no other
             continue;
+        lines.push_back({&at(i), home, -1});
         lines.push_back({&at(i), own[i], -1});
-        lines.push_back({&at(i), home[i], -1});
         lines.push_back({&at(i), lineThrough(at(i), at(i + 1), at(i + 2)), -3});
     }
     for (Line& line : lines)
         for (size_t i = 0; i < n; i++)
-            if (line.holds(at(i))) {
-                line.others++;
-                line.alike += length(along(own[i], {1, 1, 0}) - along(line.matrix, {1, 1, 0})) < 0.01;
-            }
-    // Letters of one height lie on many lines: one that was tilted alone doesn't lead the others.
-    std::ranges::stable_sort(lines, std::greater(), [](const Line& l) { return std::pair(l.others, l.alike); });
+            line.others += line.holds(at(i));
+    std::ranges::stable_sort(lines, std::greater(), &Line::others);
 
-    const auto misses = [&](const std::vector<Matrix4>& ways) { // by how much they lead past the next letter
+    const auto misses = [&](auto matrixOf) { // by how much they lead past the next letter
         double sum = 0;
         for (size_t i = 0; i + 1 < n; i++) {
             const Vec3 half = (at(i + 1).origin - at(i).origin) * 0.5;
-            sum += length(at(i + 1).place() - at(i).place() - along(ways[i], half) - along(ways[i + 1], half));
+            sum += length(at(i + 1).place() - at(i).place() - along(matrixOf(i), half) - along(matrixOf(i + 1), half));
         }
         return sum;
     };
-    const bool isTilted = misses(own) < misses(home);
+    const bool isTilted = n == 1 || misses([&](size_t i) { return own[i]; }) < misses([&](size_t) { return home; });
     int alone = 0;
-    std::vector<const Matrix4*> found(n);
     for (size_t i = 0; i < n; i++) {
-        const auto isAlike = [&](size_t j) { return j < n && rotationDistanceSquared(own[i], own[j]) < 1e-8; };
-        const bool isOfWord = isAlike(i - 1) || isAlike(i + 1); // that was turned as one, then spread
-        const auto line = std::ranges::find_if(lines, [&](const Line& l) { return l.others > 0 && l.holds(at(i)); });
-        if (line != lines.end())
-            found[i] = &line->matrix;
-        else if (isTilted && isOfWord)
-            found[i] = &own[i];
-        alone += !isOfWord && (!found[i] || line->others == 1); // two letters of an arch lie on a line by chance
+        const auto holds = [&](const Line& l) { // two lie on one by chance, unless they are turned as it is
+            return l.others > 0 && l.holds(at(i)) && (l.others > 1 || areAlike(own[i], l.matrix));
+        };
+        const auto line = std::ranges::find_if(lines, holds);
+        alone += line == lines.end();
+        letters[i]->stands.push_back(line != lines.end() ? Stand{int(line - lines.begin()), line->matrix}
+                                                         : Stand{-1, isTilted ? own[i] : home});
     }
     const bool isArch = isTilted && alone > 2;
     for (size_t i = 0; i < n; i++) {
-        size_t nearest = i;
-        const auto distance = [&](size_t j) { return found[j] ? length(at(j).origin - at(i).origin) : HUGE_VAL; };
-        for (size_t j = 0; j < n && !found[i]; j++)
-            if (distance(j) < distance(nearest))
-                nearest = j;
-        letters[i]->lines.push_back(isArch ? own[i] : found[nearest] ? *found[nearest] : home[i]);
-        letters[i]->onArch.push_back(isArch);
+        Stand& stand = letters[i]->stands[k];
+        const auto distance = [&](size_t j) { // to one on a line
+            return j < n && letters[j]->stands[k].line >= 0 ? length(at(j).origin - at(i).origin) : HUGE_VAL;
+        };
+        const size_t nearest = distance(i - 1) < distance(i + 1) ? i - 1 : i + 1;
+        if (isArch)
+            stand = {-1, own[i]};
+        else if (stand.line < 0 && distance(nearest) < HUGE_VAL) // it was moved alone
+            stand = letters[nearest]->stands[k];
     }
 }
 
@@ -148,73 +148,118 @@ LetterPlaces::LetterPlaces(const TextBlock& block) : alignment(block.alignmentSu
             }
 }
 
-// Leads the letters of a track at a pose.
-void LetterPlaces::leadTrack(std::vector<Led>& letters, size_t k)
+// A title that was turned as one has the matrix of its letters, though one may have been turned alone since. Else it is
+// the one that leads from the middle of each line to that of the next: words that were turned in their places stand as
+// at home, and so does an arch. Only letters that stay tell it, so that they go back the same way.
+Matrix4 LetterPlaces::titleOf(const std::vector<Led>& letters, size_t k)
 {
-    std::vector<const Letter*> models; // as which they are turned
-    std::vector<Vec3> goals;
+    struct Middle {
+        int count = 0;
+        Vec3 place, pivot;
+        Matrix4 matrix;
+    };
+    Middle all;
+    std::map<int, Middle> lines;
     for (const Led& led : letters) {
-        models.push_back(led.old);
-        goals.push_back(led.old->places[k].place() + along(led.old->lines[k], led.way));
+        if (led.isNew)
+            continue;
+        const Stand& stand = led.old->stands[k];
+        for (Middle* middle : {&all, &lines[stand.line]}) {
+            const double part = 1.0 / ++middle->count;
+            middle->place += (led.old->places[k].place() - middle->place) * part;
+            middle->pivot += (led.old->places[0].origin - middle->pivot) * part;
+            middle->matrix = stand.matrix;
+        }
     }
-    if (models[0]->onArch[k])
-        leadOnArch(letters, k, models, goals);
-    for (size_t i = 0; i < letters.size(); i++) {
-        Placement place = models[i]->places[k];
-        place.origin = letters[i].letter->transform().origin();
-        place.moveTo(goals[i]);
-        letters[i].places.push_back(place);
-    }
+    const auto count = [](const auto& line) { return line.second.count; };
+    const Matrix4& most = std::ranges::max_element(lines, {}, count)->second.matrix;
+    const auto isUnlike = [&](const Led& led) { return !led.isNew && !areAlike(led.old->stands[k].matrix, most); };
+    if (std::ranges::count_if(letters, isUnlike) <= 1)
+        return most;
+
+    const auto misses = [&](const Matrix4& matrix) {
+        double sum = 0;
+        for (const auto& [number, line] : lines)
+            sum += length(line.place - all.place - along(matrix, line.pivot - all.pivot));
+        return sum;
+    };
+    Matrix4 best = k ? letters[0].old->stands[0].matrix : Matrix4();
+    double least = misses(best) / 2;
+    for (const auto& [number, line] : lines)
+        if (const double missed = misses(line.matrix); missed < least) {
+            least = missed;
+            best = line.matrix;
+        }
+    return best;
 }
 
-// On an arch each follows the one before it: what they go in common doesn't part them. The one that hardly moves leads
-// the others, or else that in the middle. New letters come last, and lead none that stay: these go back the same way
-// when the new ones are deleted. What was typed beside them takes after the nearest: a line below an arch is one, too.
-void LetterPlaces::leadOnArch(const std::vector<Led>& letters, size_t k, std::vector<const Letter*>& models,
-                              std::vector<Vec3>& goals)
+// Leads letters that stay together. Their middle goes as the title does. Each follows the one before it, but none that
+// stays follows a new one, so that it goes back the same way when that is deleted.
+void LetterPlaces::leadTogether(std::span<Led> letters, const Matrix4& title, size_t k)
 {
-    const int n = int(letters.size());
-    std::vector<const Letter*> starts = models; // from whose place they go
-    const auto pivot = [&](int i) { return letters[i].letter->transform().origin(); };
-    const auto follow = [&](int i, int leader) {
-        const Placement &from = starts[i]->places[k], &other = starts[leader]->places[k];
-        const Vec3 way = pivot(i) - from.origin - (pivot(leader) - other.origin);
-        const Vec3 led = (along(models[i]->lines[k], way) + along(models[leader]->lines[k], way)) * 0.5;
-        if (!letters[i].stays)
-            goals[i] = goals[leader] + from.place() - other.place() + led;
-    };
+    const bool areNew = std::ranges::all_of(letters, &Led::isNew);
+    const Led *before = nullptr, *oldBefore = nullptr;
+    Array<Vec3> ways;
+    for (Led& led : letters) {
+        const Placement& from = led.model->places[k];
+        if (const Led* leader = led.isNew || !oldBefore ? before : oldBefore) {
+            const auto step = [&](const Vec3& way) {
+                return (along(led.model->stands[k].matrix, way) + along(leader->model->stands[k].matrix, way)) * 0.5;
+            };
+            led.goal = leader->goal + step(led.pivot - leader->pivot);
+            if (!led.isNew && !leader->isNew) // they stay beside each other as they were
+                led.goal += from.place() - leader->model->places[k].place() -
+                            step(from.origin - leader->model->places[k].origin);
+        }
+        before = &led;
+        if (!led.isNew)
+            oldBefore = &led;
+        if (!led.isNew || areNew)
+            ways.append(from.place() + along(title, led.pivot - from.origin) - led.goal);
+    }
+    const Vec3 way = mean(ways);
+    for (Led& led : letters)
+        led.goal += way;
+}
 
-    std::vector<int> kept;
-    for (int i = 0; i < n; i++)
-        if (!letters[i].isNew)
-            kept.push_back(i);
-    if (kept.empty())
-        kept.push_back(n / 2);
-    const int last = int(kept.size()) - 1;
-    const auto rank = [&](int i) {
-        return std::pair(std::round(length(letters[kept[i]].way)), std::abs(2 * i - last));
-    };
-    const int first = std::ranges::min(std::views::iota(0, last + 1), {}, rank);
-    for (int i = first; i > 0; i--)
-        follow(kept[i - 1], kept[i]);
-    for (int i = first; i < last; i++)
-        follow(kept[i + 1], kept[i]);
-
-    std::vector<int> placed = kept;
-    for (int i = 0; i < n; i++) {
-        if (!letters[i].isNew || i == kept[0])
-            continue;
-        const auto distance = [&](int other) { // rather in its own row
-            const Vec3 way = pivot(other) - pivot(i);
-            return std::hypot(way.x, 2 * way.y);
+// Leads the letters of a track at a pose. Those that are on one line, and in one row before and after, stay together.
+void LetterPlaces::leadTrack(std::vector<Led>& letters, size_t k)
+{
+    for (Led& led : letters) {
+        const auto distance = [&](const Led& other) { // rather in its own row
+            const Vec3 way = other.pivot - led.pivot;
+            const bool isModel = !other.isNew && other.old->stands[k].line == led.old->stands[k].line;
+            return isModel ? std::hypot(way.x, 2 * way.y) : HUGE_VAL;
         };
-        const int leader = std::ranges::min(placed, {}, distance);
-        if (std::ranges::any_of(kept, [&](int other) { return letters[other].old == letters[i].old; })) {
-            starts[i] = starts[leader];
-            models[i] = models[std::ranges::min(kept, {}, distance)];
-        } // else it has the place of one that was deleted
-        follow(i, leader);
-        placed.push_back(i);
+        led.model = led.isNew ? std::ranges::min_element(letters, {}, distance)->old : led.old;
+        led.goal = {};
+    }
+    const Matrix4 title = titleOf(letters, k);
+    const auto isStraight = [&](const Led& led) { // turned as the title
+        const Placement& place = led.old->places[k];
+        return !led.isNew && led.old->stands[k].line >= 0 && areAlike(place.transform().matrix(), title);
+    };
+    const auto straight = std::ranges::find_if(letters, isStraight);
+    for (size_t first = 0, end; first < letters.size(); first = end) {
+        const Led* old = nullptr; // the last one that isn't new
+        const auto isNext = [&](const Led& led, const Led& before) {
+            return led.model->stands[k].line == before.model->stands[k].line && led.pivot.x > before.pivot.x &&
+                   (led.isNew || !old || led.old->places[0].origin.x > old->old->places[0].origin.x);
+        };
+        for (end = first; end < letters.size() && (end == first || isNext(letters[end], letters[end - 1])); end++)
+            if (!letters[end].isNew)
+                old = &letters[end];
+        const std::span<Led> group(&letters[first], end - first);
+        if (!old && straight != letters.end()) // a new row doesn't take after a word that was turned
+            for (Led& led : group)
+                led.model = straight->old;
+        leadTogether(group, title, k);
+    }
+    for (Led& led : letters) {
+        Placement place = led.model->places[k];
+        place.origin = led.letter->transform().origin();
+        place.moveTo(led.goal);
+        led.places.push_back(place);
     }
 }
 
@@ -222,28 +267,30 @@ Array<ObjectX*> LetterPlaces::lead(const Array<ObjectX*>& letters, const Array<O
 {
     Array<ObjectX*> moved;
     std::map<AnimTrack*, std::vector<Led>> rows;
+    std::set<const ObjectX*> taken; // whose places new ones have
+    bool haveMoved = false;
     for (int i = 0; i < letters.count(); i++) {
         const auto found = m_letters.find(old[i]);
         AnimTrack* track = letters[i] ? getApp()->trackManager->trackOfObject(letters[i]) : nullptr;
         if (!track || found == m_letters.end())
             continue;
-        const Vec3 way = letters[i]->transform().origin() + shift - found->second.places[0].origin;
-        const bool isNew = letters[i] != old[i], stays = !isNew && way == Vec3() && shift == Vec3();
-        rows[track].push_back({letters[i], &found->second, way, isNew, stays, {}});
-        if (!stays)
-            moved.append(letters[i]);
+        const Vec3 pivot = letters[i]->transform().origin();
+        const bool isOwn = letters[i] == old[i];
+        const bool isNew = !isOwn && (letters.indexOf(old[i]) >= 0 || !taken.insert(old[i]).second);
+        rows[track].push_back({letters[i], &found->second, pivot + shift, isNew, {}});
+        moved.append(letters[i]);
+        haveMoved |= !isOwn || pivot != found->second.places[0].origin || shift != Vec3();
     }
-    if (moved.count() == 0)
-        return moved;
+    if (!haveMoved)
+        return Array<ObjectX*>();
     for (const auto& [track, own] : m_tracks)
-        for (size_t k = own[0]->lines.size(); k < own[0]->places.size(); k++)
+        for (size_t k = own[0]->stands.size(); k < own[0]->places.size(); k++)
             findLines(own, k);
     for (auto& [track, row] : rows) {
         for (size_t k = 0; k < row[0].old->places.size(); k++)
             leadTrack(row, k);
-        for (const Led& led : row)
-            if (!led.stays)
-                track->setPlacements(*track->home(led.letter->ref()), led.places);
+        for (size_t i = 0; i < row.size(); i++)
+            track->setPlacements(*track->home(row[i].letter->ref(), int(i)), row[i].places);
     }
     return moved;
 }

@@ -5,6 +5,7 @@
 #include "anim/placement.h"
 
 #include <map>
+#include <span>
 #include <vector>
 
 class AnimTrack;
@@ -23,8 +24,9 @@ double outlineOffset(const TextBlock& block, int alignment);
 bool shapeLetters(TextBlock& block, const Array<ObjectX*>& letters);
 
 // Where the letters of a text stand on their tracks before it changes. In each pose a letter stands on a line, which
-// has a matrix: where the layout then moves the letter, that matrix moves it there. Its turn and size are its own. On
-// an arch letters have no line in common, and follow one another.
+// has a matrix: that of the title, or of a word that was turned as one. On an arch each letter has its own. Where the
+// layout moves them, the title's matrix leads the middle of those that stand together, and their own lead what each
+// goes further. The turn and size of a letter are its own.
 class LetterPlaces
 {
 public:
@@ -36,22 +38,28 @@ public:
     const int alignment; // TextBlock::alignmentSummary
 
 private:
+    struct Stand { // in a pose
+        int line;  // its number; -1 for none, or on an arch
+        Matrix4 matrix;
+    };
     struct Letter {
         std::vector<Placement> places; // as in AnimTrack::placements
-        std::vector<Matrix4> lines;    // their matrices, found when letters are led: most changes move none
-        std::vector<bool> onArch;      // with others of its track
+        std::vector<Stand> stands;     // found when letters are led: most changes move none
     };
     struct Led {
         ObjectX* letter;
         const Letter* old;
-        Vec3 way; // in the layout
-        bool isNew, stays;
+        Vec3 pivot; // in the layout
+        bool isNew; // and has not the place of one that was deleted
         std::vector<Placement> places;
+        // At the pose to which it is led
+        const Letter* model = nullptr; // as which it is turned
+        Vec3 goal = {};
     };
-    static void leadTrack(std::vector<Led>& letters, size_t k);
-    static void leadOnArch(const std::vector<Led>& letters, size_t k, std::vector<const Letter*>& models,
-                           std::vector<Vec3>& goals);
     static void findLines(const std::vector<Letter*>& letters, size_t k);
+    static Matrix4 titleOf(const std::vector<Led>& letters, size_t k);
+    static void leadTogether(std::span<Led> letters, const Matrix4& title, size_t k);
+    static void leadTrack(std::vector<Led>& letters, size_t k);
 
     std::map<const SceneMember*, Letter> m_letters;
     std::map<const AnimTrack*, std::vector<Letter*>> m_tracks;

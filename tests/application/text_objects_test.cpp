@@ -246,7 +246,7 @@ TEST_F(TextObjects, StandOnOneLineInAllPoses)
             editText(*text, [&](TextBlock& edited) {
                 if (!any(4))
                     typeOver(edited, 0, any(edited.charCount()) + 1, "yz");
-                else if (edited.charCount() > 2 && any(2))
+                else if (edited.charCount() > 1 && any(2))
                     edited.deleteRange(any(edited.charCount()), 1);
                 else
                     insertText(edited, any(edited.charCount() + 1), "x", sans());
@@ -520,6 +520,86 @@ TEST_F(TextObjects, StayBesideTheirPlaceWhenTheyWereMovedAlone)
     }
 }
 
+// Three that were moved and turned make no arch.
+TEST_F(TextObjects, StayInTheirRowWhenSomeWereMovedAlone)
+{
+    VolmoTrackManager& tracks = *application.app->trackManager;
+    TextBlock* text = typeText("Happy birthday", textAttr("Liberation Sans Bold", 45), true);
+    Array<SceneMember*> letters;
+    scene().trackAt(0)->associatedObjects(letters);
+    scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+    const auto ways = [&] { // from the first pose to the second
+        std::vector<Vec3> found;
+        for (SceneMember* letter : letters) {
+            const Transform& place = static_cast<ObjectX*>(letter)->transform();
+            tracks.setCurrentTime(0);
+            const Vec3 from = Placement(place).place();
+            tracks.setCurrentTime(60);
+            found.push_back(Placement(place).place() - from);
+        }
+        return found;
+    };
+    tracks.setCurrentTime(60);
+    for (const auto& [i, move, turn] :
+         {std::tuple(0, Vec3(8, 3, 0), 8), {4, {-2, 16, 0}, -30}, {6, {-4, -10, 0}, -6}}) {
+        Transform& place = static_cast<ObjectX*>(letters[i])->transform();
+        place.setTranslation(place.translation() + move);
+        place.setRotation({0, 0, double(turn)});
+    }
+    application.finishMove();
+    const std::vector<Vec3> before = ways();
+    tracks.setCurrentTime(0);
+    editText(*text, [](TextBlock& edited) {
+        edited.deleteRange(5, 1);
+        insertText(edited, 5, "\r", *edited.attrAt(0));
+    });
+    const std::vector<Vec3> after = ways();
+    for (size_t i = 0; i < before.size(); i++)
+        EXPECT_LT(length(after[i] - before[i]), 5) << i;
+    application.app->sceneManager->clearObjects();
+}
+
+// Then no letter stays that could lead the new ones.
+TEST_F(TextObjects, StayAtTheirPosesWhenTheTextIsReplacedBehindABlank)
+{
+    TextBlock* text = typeText("Big", textAttr("Liberation Sans", 60), false);
+    Array<SceneMember*> letters;
+    scene().trackAt(0)->associatedObjects(letters);
+    scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+    editText(*text, [](TextBlock& edited) {
+        const TextAttr attr = *edited.attrAt(0);
+        edited.deleteRange(0, 3);
+        insertText(edited, 0, " Sale", attr);
+    });
+    application.app->trackManager->setCurrentTime(60);
+    for (int i = 0; i < scene().objectCount(); i++)
+        EXPECT_LT(length(scene().objectAt(i)->transform().translation()), 0.1) << i;
+    application.app->sceneManager->clearObjects();
+}
+
+// One letter of a tilted word was moved alone: the others stay on their line.
+TEST_F(TextObjects, StayInAWordAroundOneThatWasMovedAlone)
+{
+    VolmoTrackManager& tracks = *application.app->trackManager;
+    TextBlock* text = typeText("Happy birthday", textAttr("Liberation Sans Bold", 60), true);
+    Array<SceneMember*> letters;
+    scene().trackAt(0)->associatedObjects(letters);
+    scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+    tracks.setCurrentTime(60);
+    const auto place = [&](int i) -> Transform& { return static_cast<ObjectX*>(letters[i])->transform(); };
+    const Matrix4 tilt = Matrix4().setEulerRotation(0, 0, 40);
+    for (int i = 5; i < 13; i++)
+        place(i).setMatrix(place(i).matrix() * tilt);
+    place(8).setTranslation(place(8).translation() + Vec3(-20, 25, 0));
+    application.finishMove();
+    tracks.setCurrentTime(0);
+    editText(*text, [](TextBlock& edited) { insertText(edited, 10, "www", *edited.attrAt(0)); });
+    tracks.setCurrentTime(60);
+    const Vec3 way = Placement(place(12)).place() - Placement(place(5)).place();
+    EXPECT_LT(length(way - (place(12).origin() - place(5).origin()) * tilt), 0.1);
+    application.app->sceneManager->clearObjects();
+}
+
 TEST_F(TextObjects, StayInAWordThatWasTurned)
 {
     VolmoTrackManager& tracks = *application.app->trackManager;
@@ -533,12 +613,23 @@ TEST_F(TextObjects, StayInAWordThatWasTurned)
         place(i).setMatrix(place(i).matrix() * Matrix4().setEulerRotation(0, 0, -40));
     place(8).setTranslation(place(8).translation() + Vec3(0, 30, 0));
     application.finishMove();
-    const auto step = [&] { return Placement(place(8)).place() - Placement(place(7)).place(); };
-    const Vec3 before = step();
-    tracks.setCurrentTime(0);
-    editText(*text, [](TextBlock& edited) { insertText(edited, 0, "Our ", *edited.attrAt(0)); });
-    tracks.setCurrentTime(60);
-    EXPECT_LT(length(step() - before), 0.1) << "one that was moved alone";
+    const auto steps = [&] { // from letter to letter
+        std::vector<Vec3> found;
+        for (int i = 0; i < 9; i++)
+            found.push_back(Placement(place(i + 1)).place() - Placement(place(i)).place());
+        return found;
+    };
+    std::vector<Vec3> before = steps();
+    // The first leaves the word in its row, the second gives it one of its own.
+    for (const auto& [front, first] : {std::pair("Big\r", 0), {"Our ", 6}}) {
+        tracks.setCurrentTime(0);
+        editText(*text,
+                 [&](TextBlock& edited) { insertText(edited, edited.charCount() - 11, front, *edited.attrAt(0)); });
+        tracks.setCurrentTime(60);
+        const std::vector<Vec3> after = steps();
+        for (size_t i = size_t(first); i < after.size(); i++)
+            EXPECT_LT(length(after[i] - before[i]), 0.1) << front << i;
+    }
     application.app->sceneManager->clearObjects();
 }
 
