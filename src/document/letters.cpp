@@ -228,10 +228,10 @@ void LetterPlaces::leadTrack(std::vector<Led>& letters, size_t k)
     for (Led& led : letters) {
         const auto distance = [&](const Led& other) { // rather in its own row
             const Vec3 way = other.pivot - led.pivot;
-            const bool isModel = !other.isNew && other.old->stands[k].line == led.old->stands[k].line;
-            return isModel ? std::hypot(way.x, 2 * way.y) : HUGE_VAL;
+            return other.isNew ? HUGE_VAL : std::hypot(way.x, 2 * way.y);
         };
-        led.model = led.isNew ? std::ranges::min_element(letters, {}, distance)->old : led.old;
+        const bool isOnArch = led.isNew && led.old->stands[k].line < 0; // there a new line is one, too
+        led.model = isOnArch ? std::ranges::min_element(letters, {}, distance)->old : led.old;
         led.goal = {};
     }
     const Matrix4 title = titleOf(letters, k);
