@@ -630,6 +630,11 @@ TEST_F(TextObjects, StayInAWordThatWasTurned)
         for (size_t i = size_t(first); i < after.size(); i++)
             EXPECT_LT(length(after[i] - before[i]), 0.1) << front << i;
     }
+    tracks.setCurrentTime(0);
+    editText(*text, [](TextBlock& edited) { insertText(edited, edited.charCount(), "\rNow", *edited.attrAt(0)); });
+    tracks.setCurrentTime(60);
+    const Transform& typed = scene().objectAt(scene().objectCount() - 1)->transform();
+    EXPECT_LT(length(typed.rotation()), 0.1) << "a new row isn't turned as the word before it";
     application.app->sceneManager->clearObjects();
 }
 
