@@ -235,7 +235,7 @@ std::vector<Placement> AnimTrack::placements(const Home& home) const
     for (const auto& segment : segments) {
         if (segment->segmentKind() != PoseSegment)
             continue;
-        const int i = segment->elementIndex(home.object);
+        const int i = segment->elementIndex(home.object, int(&home - &m_homes[0]));
         all.push_back(home.placement + (i < 0 ? AnimDelta() : segment->elements[i].startOffset));
         all.push_back(all.back() + (i < 0 ? AnimDelta() : segment->elements[i].tweak));
     }
@@ -250,7 +250,7 @@ void AnimTrack::setPlacements(Home& home, const std::vector<Placement>& placemen
         if (segment->segmentKind() != PoseSegment)
             continue;
         const Placement &start = *next++, &tweaked = *next++;
-        const int i = segment->elementIndex(home.object);
+        const int i = segment->elementIndex(home.object, int(&home - &m_homes[0]));
         if (i < 0)
             continue;
         segment->elements[i].startOffset = start - home.placement;
