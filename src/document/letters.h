@@ -32,7 +32,7 @@ class LetterPlaces
 public:
     explicit LetterPlaces(const TextBlock& block);
     // Gives each letter of the changed text the places of an old one (or its own), led on to its pivot, and `shift`
-    // further in the layout. Returns those that have moved.
+    // further in the layout. Returns those it led: none when the layout has moved none.
     Array<ObjectX*> lead(const Array<ObjectX*>& letters, const Array<ObjectX*>& old, const Vec3& shift);
 
     const int alignment; // TextBlock::alignmentSummary

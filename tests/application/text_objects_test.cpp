@@ -24,6 +24,14 @@ protected:
     SceneX& scene() const { return application.scene(); }
     VolmoObjectManager& manager = *application.app->objectManager;
 
+    // The letters of the first track, which get a second pose at frame 60
+    Array<SceneMember*> addPose()
+    {
+        Array<SceneMember*> letters;
+        scene().trackAt(0)->associatedObjects(letters);
+        scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+        return letters;
+    }
     // Every object with the depth of its style and the middle of its place in the world, in the order of the scene
     std::string objects() const
     {
@@ -438,9 +446,7 @@ TEST_F(TextObjects, CloseUpAlongTheirLine)
     for (const auto& c : cases) {
         SCOPED_TRACE(std::to_string(&c - cases));
         typeText("Volumora", textAttr("Liberation Sans", 100), true);
-        Array<SceneMember*> letters;
-        scene().trackAt(0)->associatedObjects(letters);
-        scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+        const Array<SceneMember*> letters = addPose();
         tracks.setCurrentTime(60); // in the first pose the title stays as it was typed
         const Matrix4 typed = scene().objectAt(0)->transform().matrix(),
                       title = typed * Matrix4().setEulerRotation(c.title.x, c.title.y, c.title.z);
@@ -496,9 +502,7 @@ TEST_F(TextObjects, StayBesideTheirPlaceWhenTheyWereMovedAlone)
     for (const auto& c : cases) {
         SCOPED_TRACE(c.text);
         TextBlock* text = typeText(c.text, textAttr("Liberation Sans", 80), false);
-        Array<SceneMember*> letters;
-        scene().trackAt(0)->associatedObjects(letters);
-        scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+        const Array<SceneMember*> letters = addPose();
         tracks.setCurrentTime(60);
         for (int i = c.first; i < c.end; i++) {
             Transform& place = scene().objectAt(i)->transform();
@@ -525,9 +529,7 @@ TEST_F(TextObjects, StayInTheirRowWhenSomeWereMovedAlone)
 {
     VolmoTrackManager& tracks = *application.app->trackManager;
     TextBlock* text = typeText("Happy birthday", textAttr("Liberation Sans Bold", 45), true);
-    Array<SceneMember*> letters;
-    scene().trackAt(0)->associatedObjects(letters);
-    scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+    const Array<SceneMember*> letters = addPose();
     const auto ways = [&] { // from the first pose to the second
         std::vector<Vec3> found;
         for (SceneMember* letter : letters) {
@@ -563,9 +565,7 @@ TEST_F(TextObjects, StayInTheirRowWhenSomeWereMovedAlone)
 TEST_F(TextObjects, StayAtTheirPosesWhenTheTextIsReplacedBehindABlank)
 {
     TextBlock* text = typeText("Big", textAttr("Liberation Sans", 60), false);
-    Array<SceneMember*> letters;
-    scene().trackAt(0)->associatedObjects(letters);
-    scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+    const Array<SceneMember*> letters = addPose();
     editText(*text, [](TextBlock& edited) {
         const TextAttr attr = *edited.attrAt(0);
         edited.deleteRange(0, 3);
@@ -582,9 +582,7 @@ TEST_F(TextObjects, StayInAWordAroundOneThatWasMovedAlone)
 {
     VolmoTrackManager& tracks = *application.app->trackManager;
     TextBlock* text = typeText("Happy birthday", textAttr("Liberation Sans Bold", 60), true);
-    Array<SceneMember*> letters;
-    scene().trackAt(0)->associatedObjects(letters);
-    scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+    const Array<SceneMember*> letters = addPose();
     tracks.setCurrentTime(60);
     const auto place = [&](int i) -> Transform& { return static_cast<ObjectX*>(letters[i])->transform(); };
     const Matrix4 tilt = Matrix4().setEulerRotation(0, 0, 40);
@@ -604,9 +602,7 @@ TEST_F(TextObjects, StayInAWordThatWasTurned)
 {
     VolmoTrackManager& tracks = *application.app->trackManager;
     TextBlock* text = typeText("Summer Sale", textAttr("Liberation Sans", 80), false);
-    Array<SceneMember*> letters;
-    scene().trackAt(0)->associatedObjects(letters);
-    scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+    const Array<SceneMember*> letters = addPose();
     tracks.setCurrentTime(60);
     const auto place = [&](int i) -> Transform& { return static_cast<ObjectX*>(letters[i])->transform(); };
     for (int i = 6; i < 10; i++)
@@ -647,9 +643,7 @@ TEST_F(TextObjects, StayOnAnArch)
         SCOPED_TRACE(radius + tilt);
         const int side = radius > 0 ? 1 : -1; // the last is a bowl
         TextBlock* text = typeText("VOLUMORA", textAttr("Liberation Sans", 72), true);
-        Array<SceneMember*> letters;
-        scene().trackAt(0)->associatedObjects(letters);
-        scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+        const Array<SceneMember*> letters = addPose();
         tracks.setCurrentTime(60);
         for (int i = 0; i < 8; i++) {
             Transform& place = scene().objectAt(i)->transform();
@@ -706,9 +700,7 @@ TEST_F(TextObjects, StayWhenAnotherLineIsMadeOrGoes)
     for (bool centre : {false, true}) {
         SCOPED_TRACE(centre);
         TextBlock* text = typeText("Sale", sans(), centre);
-        Array<SceneMember*> letters;
-        scene().trackAt(0)->associatedObjects(letters);
-        scene().trackAt(0)->insertSegment(letters, Array<SceneMember*>(), PoseSegment, 60, 89);
+        const Array<SceneMember*> letters = addPose();
         tracks.setCurrentTime(60);
         for (SceneMember* letter : letters) {
             Transform& place = static_cast<ObjectX*>(letter)->transform();
