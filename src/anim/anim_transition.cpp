@@ -1,11 +1,11 @@
 #include "anim/anim_transition.h"
 
 #include "anim/anim_globals.h"
-#include "anim/anim_host.h"
 #include "anim/anim_pose.h"
 #include "anim/anim_track.h"
 #include "anim/path_action.h"
 #include "anim/seeds.h"
+#include "render/render_host.h"
 #include "scene/scene.h"
 
 #include <algorithm>
@@ -168,11 +168,7 @@ void AnimTransition::update()
 
 void AnimTransition::fillLaunchOrder()
 {
-    const SceneX* scene = track.scene();
-    Array<SceneMember*> selection;
-    for (int i = 0; i < scene->selectionCount(); i++)
-        selection.append(scene->selectionAt(i));
-    launchOrder = expand(selection);
+    launchOrder = expand(track.scene()->selection());
     if (sequence.launchType == AnimSequenceParams::ReverseSelection)
         reverseLaunchOrder();
     for (const AnimElement& element : elements)
@@ -489,7 +485,7 @@ static Vec3 placeAt(CameraX& camera, double frame)
     camera.getState(shown, false);
     for (SceneMember* member : camera.scene()->members(AnimTrackMember))
         if (auto& track = static_cast<AnimTrack&>(*member); track.trackType == AnimTrack::CameraTrack)
-            if (!animHost().isCameraOffline() && track.cameraAt(frame, then))
+            if (!renderHost().isCameraOffline() && track.cameraAt(frame, then))
                 camera.setState(then, false);
     const Vec3 place = camera.worldMatrix().translation();
     camera.setState(shown, false);

@@ -1,8 +1,8 @@
 #include "anim/flag_cluster.h"
 
 #include "anim/anim_globals.h"
-#include "anim/anim_host.h"
 #include "anim/anim_track.h"
+#include "render/render_host.h"
 #include "scene/primitive_object.h"
 #include "scene/scene.h"
 
@@ -239,7 +239,7 @@ void FlagCluster::setTime(double frame, bool simulate)
 
 void FlagCluster::simulate()
 {
-    if (!animHost().simulationOn())
+    if (!renderHost().simulationOn())
         return;
     if (!m_sim)
         m_sim = std::make_unique<ClothSim>(m_unit);
@@ -261,7 +261,7 @@ Matrix4 FlagCluster::clothMatrix(int frame)
 
 ClothForces FlagCluster::forcesAt(int frame)
 {
-    AnimHost& host = animHost();
+    RenderHost& host = renderHost();
     ClothForces forces;
     forces.framesPerSecond = scene()->animGlobals()->framesPerSecond();
     forces.windSpeed = host.windSpeedAt(frame);

@@ -1,7 +1,6 @@
 #include "app/links.h"
 
 #include "anim/anim_globals.h"
-#include "anim/anim_host.h"
 #include "document/app.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
@@ -52,24 +51,24 @@ struct RenderLinks : RenderHost {
     {
         return new VolmoGLRenderWindow(frame, title, fill);
     }
-};
 
-// Without a run, the answers of a program without managers
-struct AnimLinks : AnimHost {
+    // Without a run, the answers of a program without managers
     static VolmoForcesManager* forces() { return getApp() ? getApp()->forcesManager : nullptr; }
     double windSpeedAt(int frame) override
     {
         if (!forces())
-            return AnimHost::windSpeedAt(0);
+            return RenderHost::windSpeedAt(0);
         if (const SceneX* scene = currentScene())
             forces()->fitGusts(scene->animGlobals()->frameEnd(), scene->animGlobals()->framesPerSecond());
         return forces()->windSpeedAt(frame);
     }
-    double windDirAngle() override { return forces() ? forces()->windDirAngle : AnimHost::windDirAngle(); }
-    double windDirElevation() override { return forces() ? forces()->windDirElevation : AnimHost::windDirElevation(); }
-    double gravity() override { return forces() ? forces()->gravity : AnimHost::gravity(); }
+    double windDirAngle() override { return forces() ? forces()->windDirAngle : RenderHost::windDirAngle(); }
+    double windDirElevation() override
+    {
+        return forces() ? forces()->windDirElevation : RenderHost::windDirElevation();
+    }
+    double gravity() override { return forces() ? forces()->gravity : RenderHost::gravity(); }
     bool simulationOn() override { return !trackManager() || trackManager()->simulationOn; }
-    bool isCameraOffline() override { return sceneManager() && sceneManager()->cameraOffline; }
 };
 
 }
@@ -89,8 +88,6 @@ void linkSubsystems()
 {
     static RenderLinks renderLinks;
     setRenderHost(&renderLinks);
-    static AnimLinks animLinks;
-    setAnimHost(&animLinks);
     setSceneTextures(textureCache);
     appLinks.findFont = VolmoTextManager::findFont;
     appLinks.fontRecord = fontRecord;

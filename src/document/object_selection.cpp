@@ -56,13 +56,10 @@ void VolmoObjectManager::expandGroupsKeeping(Array<SceneMember*>& out, const Arr
 
 void VolmoObjectManager::selectedObjects(Array<Object*>& out) const
 {
-    const SceneX* scene = currentScene();
-    Array<SceneMember*> selection;
-    for (int i = 0; scene && i < scene->selectionCount(); i++)
-        selection.append(scene->selectionAt(i));
     out.clear();
-    for (SceneMember* member : expanded(selection, false))
-        out.append(static_cast<Object*>(member));
+    if (const SceneX* scene = currentScene())
+        for (SceneMember* member : expanded(scene->selection(), false))
+            out.append(static_cast<Object*>(member));
 }
 
 void VolmoObjectManager::selectedStyles(Array<ObjectXStyle*>& out) const

@@ -240,9 +240,7 @@ static void updateTimeline(VolmoTrackManager& tracks)
 // Selects the members anew in the same order, those in groups by their group.
 static void selectParents(SceneX& scene)
 {
-    Array<SceneMember*> selected;
-    for (int i = 0; i < scene.selectionCount(); i++)
-        selected.append(scene.selectionAt(i));
+    const Array<SceneMember*> selected = scene.selection();
     scene.clearSelection();
     for (int i = selected.count() - 1; i >= 0; i--) {
         auto* node = dynamic_cast<DAGNode*>(selected[i]);

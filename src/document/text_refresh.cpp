@@ -70,14 +70,6 @@ void VolmoObjectManager::refreshTextBlock(TextBlock& block, LetterPlaces& before
 
 // ---- Deleting
 
-static Array<SceneMember*> selectionOf(const SceneX& scene)
-{
-    Array<SceneMember*> selection;
-    for (int i = 0; i < scene.selectionCount(); i++)
-        selection.append(scene.selectionAt(i));
-    return selection;
-}
-
 // The groups in selected groups, which go with these, and what then stands in the selected group itself.
 static void addGroupsInside(Array<SceneMember*>& out, const Array<SceneMember*>& selection)
 {
@@ -103,7 +95,7 @@ void VolmoObjectManager::deleteSelection(bool interactive, const Array<SceneMemb
         return;
     VolmoTrackManager& tracks = *getApp()->trackManager;
     Array<SceneMember*> objects;
-    const Array<SceneMember*> selection = selectionOf(*scene);
+    const Array<SceneMember*> selection = scene->selection();
     expandGroups(objects, selection);
     if (interactive && !tracks.confirmDeleteObjects(-1, objects))
         return;
@@ -164,7 +156,7 @@ void VolmoObjectManager::deleteSelectedObjects(SceneX& scene)
 {
     VolmoTrackManager& tracks = *getApp()->trackManager;
     Array<SceneMember*> members;
-    expandGroupsKeeping(members, selectionOf(scene));
+    expandGroupsKeeping(members, scene.selection());
 
     Array<TextBlock*> texts;
     for (SceneMember* member : members)

@@ -532,8 +532,7 @@ static int takeStep(SceneX* scene, bool back)
         UndoLevel& step = history.level(i);
         const int wholeText = selectedText(*scene, step);
         std::vector<std::vector<int>> selected; // each member, after a group what it holds
-        for (int k = 0; k < scene->selectionCount(); k++) {
-            SceneMember* const member = scene->selectionAt(k);
+        for (SceneMember* member : scene->selection()) {
             selected.push_back({member->number});
             const auto* group = member->memberType() == GroupMember ? static_cast<DAGNode*>(member) : nullptr;
             for (int c = 0; group && c < group->childCount(); c++)

@@ -2,8 +2,8 @@
 //
 // A file is a tree of chunks. Each begins with a number for its kind and its whole length; numbers have their low byte
 // first. Its z axis points up: our (x, y, z) is (x, -z, y) there.
+#include "core/byte_reader.h"
 #include "core/replacing_file.h"
-#include "formats/byte_reader.h"
 #include "formats/byte_writer.h"
 #include "formats/export_sections.h"
 #include "formats/import_objects.h"

@@ -2,8 +2,8 @@
 //
 // Chunks have a number for their kind and a length; those inside an object or a material end with an empty one. Numbers
 // have their high byte first. The z axis is the other way round than ours.
+#include "core/byte_reader.h"
 #include "core/replacing_file.h"
-#include "formats/byte_reader.h"
 #include "formats/byte_writer.h"
 #include "formats/export_sections.h"
 #include "formats/import_objects.h"

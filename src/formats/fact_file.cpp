@@ -2,8 +2,8 @@
 //
 // Chunks have a name of four letters and a length; those called FORM hold a type and further chunks. Numbers have their
 // high byte first, but for the long reals. The z axis is the other way round than ours.
+#include "core/byte_reader.h"
 #include "core/replacing_file.h"
-#include "formats/byte_reader.h"
 #include "formats/byte_writer.h"
 #include "formats/export_sections.h"
 #include "formats/import_objects.h"

@@ -2,10 +2,10 @@
 // them.
 #pragma once
 
+#include "core/byte_reader.h"
 #include "core/file.h"
 #include "core/packed_mesh.h"
 #include "core/text.h"
-#include "formats/byte_reader.h"
 #include "formats/model_formats.h"
 #include "formats/names_in_file.h"
 #include "scene/transform.h"

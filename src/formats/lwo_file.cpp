@@ -2,8 +2,8 @@
 //
 // Chunks have a name of four letters and a length; numbers have their high byte first. The z axis is the other way
 // round than ours, so the corners of a face are, too. Each surface of an object becomes a layer.
+#include "core/byte_reader.h"
 #include "core/replacing_file.h"
-#include "formats/byte_reader.h"
 #include "formats/byte_writer.h"
 #include "formats/export_sections.h"
 #include "formats/import_objects.h"

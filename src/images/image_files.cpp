@@ -1,5 +1,6 @@
 #include "images/image_files.h"
 
+#include "core/byte_reader.h"
 #include "core/file.h"
 #include "images/exif.h"
 #include "images/image.h"
@@ -10,7 +11,6 @@
 #include <cctype>
 #include <cstring>
 #include <string>
-#include <vector>
 
 int imageFormatFromExtension(const char* path)
 {
@@ -30,48 +30,6 @@ int imageFormatFromExtension(const char* path)
         if (extension == known.extension)
             return known.format;
     return UnknownFile;
-}
-
-// ---- Bytes from outside
-
-namespace
-{
-
-class ByteReader
-{
-public:
-    explicit ByteReader(const char* path)
-    {
-        AFile file(path);
-        if (file.openRead())
-            return;
-        m_bytes.resize(size_t(file.size()));
-        m_bytes.resize(size_t(file.read(m_bytes.data(), file.size())));
-    }
-
-    const uint8_t* data() const { return m_bytes.data(); }
-    int64_t size() const { return int64_t(m_bytes.size()); }
-    int64_t left() const { return size() - m_next; }
-    void skip(int64_t n) { m_next = std::min(m_next + n, size()); }
-
-    // What lies beyond the end reads as 0: ask `left` first.
-    int byte() { return m_next < size() ? m_bytes[size_t(m_next++)] : 0; }
-    int little16()
-    {
-        const int low = byte();
-        return low | byte() << 8;
-    }
-    int big16()
-    {
-        const int high = byte();
-        return high << 8 | byte();
-    }
-
-private:
-    std::vector<uint8_t> m_bytes;
-    int64_t m_next = 0;
-};
-
 }
 
 static int noPixels(RasterImage& image)
@@ -107,15 +65,15 @@ static void storeInks(const uint8_t* inks, bool inverted, uint8_t* rgb)
 }
 
 // Errors jump back into this function, so it holds no objects with destructors.
-static void decodeJpeg(JpegDecoder& decoder, const ByteReader& file, RasterImage& image)
+static void decodeJpeg(JpegDecoder& decoder, const std::string& file, RasterImage& image)
 {
     jpeg_decompress_struct& codec = decoder.codec;
     if (setjmp(decoder.errors.back))
         return;
-    jpegSrcFileOrMemory(&codec, nullptr, file.data(), int(file.size()));
+    jpegSrcFileOrMemory(&codec, nullptr, reinterpret_cast<const uint8_t*>(file.data()), int(file.size()));
     jpeg_save_markers(&codec, JPEG_APP0 + 1, 0xFFFF);
     jpeg_read_header(&codec, true);
-    if (int64_t(codec.image_width) * codec.image_height > 4096 * file.size())
+    if (int64_t(codec.image_width) * codec.image_height > 4096 * int64_t(file.size()))
         return; // the size is wrong: a block of 8 × 8 pixels takes a bit at least
     codec.out_color_space = codec.num_components == 4 ? JCS_CMYK : JCS_RGB;
     jpeg_start_decompress(&codec);
@@ -142,8 +100,8 @@ static void decodeJpeg(JpegDecoder& decoder, const ByteReader& file, RasterImage
 int readJpegImage(RasterImage& image, const char* path)
 {
     noPixels(image);
-    const ByteReader file(path);
-    if (!file.size())
+    std::string file;
+    if (!readWholeFile(path, file) || file.empty())
         return -1;
     JpegDecoder decoder;
     decodeJpeg(decoder, file, image);
@@ -155,16 +113,19 @@ int readJpegImage(RasterImage& image, const char* path)
 int readSgiImage(RasterImage& image, const char* path)
 {
     noPixels(image);
-    ByteReader file(path);
-    const int magic = file.big16(), storage = file.byte(), channelBytes = file.byte();
+    std::string bytes;
+    if (!readWholeFile(path, bytes))
+        return -1;
+    ByteReader file(bytes);
+    const int magic = file.be16(), storage = file.byte(), channelBytes = file.byte();
     file.skip(2);
-    const int width = file.big16(), height = file.big16(), channels = file.big16();
+    const int width = file.be16(), height = file.be16(), channels = file.be16();
     file.skip(92);
-    const int colorMap = file.big16() | file.big16();
+    const int colorMap = file.be16() | file.be16();
     file.skip(404);
     const int64_t planeSize = int64_t(width) * height;
     if (magic != 474 || storage || channelBytes != 1 || (channels != 3 && channels != 4) || colorMap || !planeSize ||
-        file.left() < planeSize * channels)
+        int64_t(file.left()) < planeSize * channels)
         return -1;
 
     image.createPixels(width, height, channels == 4 ? RGBA8 : RGB8);
@@ -182,7 +143,7 @@ static void readTgaPixel(ByteReader& file, int bits, bool hasAlpha, uint8_t* out
     if (bits == 8) {
         out[0] = out[1] = out[2] = uint8_t(file.byte());
     } else if (bits == 16) {
-        const int packed = file.little16();
+        const int packed = file.le16();
         for (int i = 0; i < 3; i++)
             out[i] = uint8_t((packed >> (10 - 5 * i) & 31) * 255 / 31);
         out[3] = hasAlpha && !(packed & 0x8000) ? 0 : 255;
@@ -199,21 +160,24 @@ static void readTgaPixel(ByteReader& file, int bits, bool hasAlpha, uint8_t* out
 int readTgaImage(RasterImage& image, const char* path)
 {
     noPixels(image);
-    ByteReader file(path);
+    std::string bytes;
+    if (!readWholeFile(path, bytes))
+        return -1;
+    ByteReader file(bytes);
     const int idLength = file.byte();
     file.skip(1);
     const int type = file.byte();
     file.skip(2);
-    const int mapLength = file.little16(), mapBits = file.byte();
+    const int mapLength = file.le16(), mapBits = file.byte();
     file.skip(4);
-    const int width = file.little16(), height = file.little16(), bits = file.byte(), descriptor = file.byte();
-    file.skip(idLength + int64_t(mapLength) * ((mapBits + 7) / 8));
+    const int width = file.le16(), height = file.le16(), bits = file.byte(), descriptor = file.byte();
+    file.skip(uint64_t(idLength + mapLength * ((mapBits + 7) / 8)));
 
     const bool isPacked = type == 10 || type == 11;
     const int64_t count = int64_t(width) * height, pixelSize = bits / 8;
     const int64_t needed = isPacked ? (count + 127) / 128 * (1 + pixelSize) : count * pixelSize;
     if ((type != 2 && type != 3 && !isPacked) || (bits != 8 && bits != 16 && bits != 24 && bits != 32) || !count ||
-        file.left() < needed)
+        int64_t(file.left()) < needed)
         return -1;
 
     const bool hasAlpha = descriptor & 15, fromRight = descriptor & 0x10, fromTop = descriptor & 0x20;
@@ -230,7 +194,7 @@ int readTgaImage(RasterImage& image, const char* path)
         } else {
             isNew = !repeats;
         }
-        if (isNew && file.left() < pixelSize)
+        if (isNew && int64_t(file.left()) < pixelSize)
             return noPixels(image);
         if (isNew)
             readTgaPixel(file, bits, hasAlpha, pixel);

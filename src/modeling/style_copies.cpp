@@ -17,26 +17,6 @@ ObjectXStyle::ObjectXStyle(SceneX* scene, ObjectXStyle& other, CopyMode copyMode
     assign(other, copyMode);
 }
 
-// What a slot of a copy shall refer to in its scene. With CopyShared that is the very material; else the one of the
-// same name or, where there is none and in the modes that duplicate, a new copy. With CopyOver the one that is there
-// takes the other's settings.
-static NamedRef materialForCopy(SceneX* scene, const NamedRef& source, CopyMode copyMode, bool front)
-{
-    if (copyMode == CopyShared)
-        return source;
-    const auto* material = memberAs<MaterialX>(source);
-    if (!material)
-        return scene->reference("defaultMtl");
-    MaterialX* present = scene->findMaterial(material->name());
-    const bool duplicate = (copyMode == CopyWithinScene || (copyMode == CopyForMerge && front)) &&
-                           std::strcmp(material->name(), "defaultMtl");
-    if (!present || duplicate)
-        return (new MaterialX(scene, *material, copyMode))->ref();
-    if (copyMode == CopyOver && present != material)
-        present->assign(*material);
-    return present->ref();
-}
-
 void ObjectXStyle::assign(ObjectXStyle& other, CopyMode copyMode)
 {
     if (this == &other)
@@ -51,7 +31,8 @@ void ObjectXStyle::assign(ObjectXStyle& other, CopyMode copyMode)
         Array<NamedRef>& own = m_materials[front];
         for (int i = 0; i < source.count(); i++) {
             const int first = source.indexOf(source[i]);
-            own[i] = first < i ? own[first] : materialForCopy(scene(), source[i], copyMode, front);
+            own[i] = first < i ? own[first]
+                               : materialForCopy(scene(), source[i], copyMode, copyMode == CopyForMerge && front);
         }
     }
     m_shape = other.m_shape;

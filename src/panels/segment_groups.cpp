@@ -105,8 +105,7 @@ public:
     explicit Grouping(VolmoTrackControl& row, int segment)
         : m_scene(*row.track.scene()), m_row(row), m_index(segment), m_segment(*row.track.segment(segment))
     {
-        for (int i = 0; i < m_scene.selectionCount(); i++)
-            m_selection.append(m_scene.selectionAt(i));
+        m_selection = m_scene.selection();
         m_objects = tracks().objectsIn(m_selection);
     }
 

@@ -62,18 +62,10 @@ void addCameraTrack()
     tracks().addTrack("Camera Track", cameras, AnimTrack::CameraTrack);
 }
 
-static Members selection()
-{
-    Members selected;
-    for (int i = 0; i < currentScene()->selectionCount(); i++)
-        selected.append(currentScene()->selectionAt(i));
-    return selected;
-}
-
 // Row -1: a new track. Objects that are there already stay as they are.
 static void moveSelectedObjects(int row)
 {
-    const Members selected = selection();
+    const Members selected = currentScene()->selection();
     if (!selected.count())
         return getApp()->showMessage("First select some objects, then use this command.");
     const Members objects = tracks().objectsIn(selected);
@@ -233,7 +225,7 @@ void setStartingPositions()
 
 void reverseArchDirection()
 {
-    const Members objects = tracks().objectsIn(selection());
+    const Members objects = tracks().objectsIn(currentScene()->selection());
     int i;
     VolmoTrackControl* const row = tracks().currentSegment(nullptr, &i);
     auto* const transition = row ? dynamic_cast<AnimTransition*>(row->track.segment(i)) : nullptr;

@@ -116,10 +116,10 @@ void drawPaths(const ViewDrawing& drawing, const RenderView& view, SceneX& scene
 {
     if (type < 1 || type > 3 || renderHost().isTimelinePlaying())
         return;
-    for (int i = 0; i < scene.selectionCount(); i++)
-        if (scene.selectionAt(i)->isDagMember())
+    for (SceneMember* member : scene.selection())
+        if (member->isDagMember())
             for (int k = 0; k < scene.trackCount(); k++)
-                drawPath(drawing, view, *scene.trackAt(k), static_cast<DAGNode&>(*scene.selectionAt(i)), type);
+                drawPath(drawing, view, *scene.trackAt(k), static_cast<DAGNode&>(*member), type);
 }
 
 // ---- Guides and marks

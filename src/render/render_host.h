@@ -1,4 +1,4 @@
-// All that the renderer asks of the application. Without one, as in tests, it gets the answers given here.
+// All that scenes, animation and renderer ask of the application. Without one, as in tests, they get these answers.
 #pragma once
 
 #include "core/color.h"
@@ -30,6 +30,13 @@ public:
     {
         return nullptr;
     }
+
+    // The wind, for cloth
+    virtual double windSpeedAt(int /*frame*/) { return 11; }
+    virtual double windDirAngle() { return -85; }   // degrees
+    virtual double windDirElevation() { return 5; } // degrees
+    virtual double gravity() { return 9.8; }
+    virtual bool simulationOn() { return true; }
 };
 
 void setRenderHost(RenderHost* host); // null: none; it stays the caller's

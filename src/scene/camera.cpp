@@ -321,8 +321,8 @@ static void collectObjects(DAGNode& node, Array<DAGNode*>& out)
 void Camera::frameSelection(double margin, bool local)
 {
     Array<DAGNode*> objects;
-    for (int i = 0; i < scene()->selectionCount(); i++)
-        if (auto* node = dynamic_cast<DAGNode*>(scene()->selectionAt(i)))
+    for (SceneMember* member : scene()->selection())
+        if (auto* node = dynamic_cast<DAGNode*>(member))
             collectObjects(*node, objects);
     frameMembers(objects, margin, local);
 }

@@ -67,6 +67,21 @@ ImageMap& MaterialX::mapForCopy(ImageMap& map, CopyMode copyMode)
     return *own;
 }
 
+NamedRef materialForCopy(SceneX* scene, const NamedRef& source, CopyMode copyMode, bool duplicate)
+{
+    if (copyMode == CopyShared)
+        return source;
+    const auto* material = memberAs<MaterialX>(source);
+    if (!material)
+        return scene->reference("defaultMtl");
+    MaterialX* present = scene->findMaterial(material->name());
+    if (!present || ((duplicate || copyMode == CopyWithinScene) && std::strcmp(material->name(), "defaultMtl")))
+        return (new MaterialX(scene, *material, copyMode))->ref();
+    if (copyMode == CopyOver && present != material)
+        present->assign(*material);
+    return present->ref();
+}
+
 MaterialX::~MaterialX()
 {
     deleteHiddenFillMaterial();

@@ -139,3 +139,8 @@ private:
     NamedRef m_maps[MapCount];
     NamedRef m_hiddenFillMaterial;
 };
+
+// What a slot of a copy shall refer to in its scene. With CopyShared that is the very material; else the one of the
+// same name or, where there is none and in the modes that duplicate, a new copy. With CopyOver the one that is there
+// takes the other's settings.
+NamedRef materialForCopy(SceneX* scene, const NamedRef& source, CopyMode copyMode, bool duplicate = false);

@@ -115,6 +115,7 @@ public:
     SceneMember* selectableAncestor(SceneMember* member) const; // what is selected in the member's place
     int selectionCount() const { return m_selection.count(); }
     SceneMember* selectionAt(int i) const { return m_selection[i]; }
+    const Array<SceneMember*>& selection() const { return m_selection; }
     SceneMember* primarySelection() const; // null when nothing is selected
     bool isInSelection(const SceneMember* member) const;
     void select(SceneMember* member); // alone; null: nothing

@@ -30,27 +30,12 @@ SlottedObject::SlottedObject(SceneX* scene, SlottedObject& other, CopyMode copyM
     takeMaterials(other, copyMode);
 }
 
-static NamedRef materialFor(SceneX* scene, const NamedRef& source, CopyMode copyMode)
-{
-    if (copyMode == CopyShared)
-        return source;
-    const auto* material = memberAs<MaterialX>(source);
-    if (!material)
-        return scene->reference("defaultMtl");
-    MaterialX* own = scene->findMaterial(material->name());
-    if (copyMode == CopyWithinScene || !own)
-        own = new MaterialX(scene, *material, copyMode);
-    else if (copyMode == CopyOver)
-        own->assign(*material);
-    return own->ref();
-}
-
 void SlottedObject::takeMaterials(SlottedObject& other, CopyMode copyMode)
 {
     for (bool front : {true, false}) {
         m_materials[front].setCount(slotCount);
         for (int i = 0; i < slotCount; i++)
-            m_materials[front][i] = materialFor(scene(), other.m_materials[front][i], copyMode);
+            m_materials[front][i] = materialForCopy(scene(), other.m_materials[front][i], copyMode);
     }
 }
 

@@ -38,8 +38,8 @@ void VolmoTrackManager::rebuildTimelineKeepSelection(bool deleteTracks)
     if (!multiTrack || !scene)
         return;
     Array<NamedRef> selected;
-    for (int i = 0; i < scene->selectionCount(); i++)
-        selected.append(scene->selectionAt(i)->ref());
+    for (const SceneMember* member : scene->selection())
+        selected.append(member->ref());
     scene->select(nullptr);
     clearTimelineRows(deleteTracks);
     for (const NamedRef& member : selected)

@@ -196,8 +196,7 @@ void VolmoTrackManager::selectSegmentsAtCurrentFrame()
     deselectAllSegments(nullptr);
     SegmentControl* first = nullptr;
     bool isCurrentAmong = false;
-    for (int i = 0; i < scene->selectionCount(); i++) {
-        SceneMember* member = scene->selectionAt(i);
+    for (SceneMember* member : scene->selection()) {
         if (auto* group = dynamic_cast<Group*>(member))
             member = group->childCount() ? group->child(0) : nullptr;
         Row* row = trackControlOf(member, nullptr);

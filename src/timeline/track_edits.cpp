@@ -72,10 +72,7 @@ void VolmoTrackManager::checkEditAtPose(bool camera, bool objects, bool allMembe
     SceneX* scene = currentScene();
     if (!scene || (camera && getApp()->sceneManager->cameraOffline))
         return;
-    Members selection;
-    for (int i = 0; i < scene->selectionCount(); i++)
-        selection.append(scene->selectionAt(i));
-    const Members& edited = members ? *members : selection;
+    const Members& edited = members ? *members : scene->selection();
     Members stored = edited;
     if (allMembers) {
         stored = scene->members(ObjectMember);

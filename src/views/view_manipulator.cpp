@@ -125,10 +125,7 @@ void ViewManipulator::begin(double x, double y, bool shift, bool control, bool a
         press.camera.emplace(*camera);
         return;
     }
-    Array<SceneMember*> selection;
-    for (int i = 0; i < camera->scene()->selectionCount(); i++)
-        selection.append(camera->scene()->selectionAt(i));
-    press.members.emplace(*camera, selection, m_objectAxisMode || alt);
+    press.members.emplace(*camera, camera->scene()->selection(), m_objectAxisMode || alt);
     if (control)
         press.scaleAxes = shift ? MemberDrag::AllAxes : MemberDrag::DepthOnly;
 }

@@ -1,8 +1,8 @@
 // Wind that blows in gusts: the same ones for the same seed, also after the scene was saved.
 #include "anim/anim_globals.h"
-#include "anim/anim_host.h"
 #include "application.h"
 #include "member_text.h"
+#include "render/render_host.h"
 #include "scene/scene.h"
 #include "timeline/forces_manager.h"
 
@@ -39,7 +39,7 @@ TEST(Forces, GustsComeBackFromTheirSeed)
     std::vector<double> now, then;
     for (std::vector<double>* speeds : {&now, &then}) {
         for (int frame = 0; frame <= 900; frame += 50)
-            speeds->push_back(animHost().windSpeedAt(frame));
+            speeds->push_back(renderHost().windSpeedAt(frame));
         readInto(forces, textOf(forces));
     }
     EXPECT_EQ(now, then);

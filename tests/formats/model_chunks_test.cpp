@@ -1,8 +1,8 @@
 // Binary models, byte by byte: lengths as other programs count them, and chunks that only they write.
 #include "../../tools/letter_meshes.h"
 #include "../../tools/own_settings.h"
+#include "core/byte_reader.h"
 #include "extruded_scene.h"
-#include "formats/byte_reader.h"
 #include "formats/byte_writer.h"
 #include "formats/export_sections.h"
 #include "formats/model_formats.h"

@@ -1,6 +1,5 @@
 // Cloth flags: how the cloth behaves, and the flag as an object of a scene.
 #include "anim/anim_globals.h"
-#include "anim/anim_host.h"
 #include "anim/anim_pose.h"
 #include "anim/anim_track.h"
 #include "anim/flag_cluster.h"
@@ -9,6 +8,7 @@
 #include "member_text.h"
 #include "platform/own.h"
 #include "render/render_context.h"
+#include "render/render_host.h"
 #include "render/render_items.h"
 #include "scene/material.h"
 #include "scene/primitive_object.h"
@@ -22,9 +22,9 @@
 namespace
 {
 
-struct Weather : AnimHost {
-    Weather() { setAnimHost(this); }
-    ~Weather() override { setAnimHost(nullptr); }
+struct Weather : RenderHost {
+    Weather() { setRenderHost(this); }
+    ~Weather() override { setRenderHost(nullptr); }
     double windSpeedAt(int) override { return speed; }
     double windDirAngle() override { return angle; }
     bool simulationOn() override { return on; }

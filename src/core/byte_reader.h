@@ -16,6 +16,7 @@ public:
     explicit ByteReader(std::string_view file) : ByteReader(file, UINT64_MAX) {}
 
     bool atEnd() const { return m_bytes.empty(); }
+    size_t left() const { return m_bytes.size(); }
     bool holds(uint64_t n) const { return n <= m_length; } // by the length told, whether the bytes are there or not
 
     std::string_view take(uint64_t n)
