@@ -18,12 +18,6 @@ static void supportFilesPath(FilePath& out, const char* name)
     supportFolderPath(out, name, "Support Files - Do not edit");
 }
 
-static bool isFolder(const char* path)
-{
-    const DWORD attributes = GetFileAttributes(path);
-    return attributes != INVALID_FILE_ATTRIBUTES && attributes & FILE_ATTRIBUTE_DIRECTORY;
-}
-
 static bool isLink(const char* path)
 {
     return GetFileAttributes(path) & FILE_ATTRIBUTE_LINK;
@@ -35,7 +29,7 @@ static bool holdsFiles(const std::string& folder) // also in a folder within it
     listFolder(folder.c_str(), names);
     return std::any_of(names.begin(), names.end(), [&](const String& name) {
         const std::string path = folder + "\\" + name.cStr();
-        return !isFolder(path.c_str()) || isLink(path.c_str()) || holdsFiles(path);
+        return !plat::isFolder(path) || isLink(path.c_str()) || holdsFiles(path);
     });
 }
 
@@ -49,7 +43,7 @@ static bool copyFolder(const std::string& source, const std::string& target)
         const std::string from = source + "\\" + names[i].cStr(), to = target + "\\" + names[i].cStr();
         if (names[i][0] == '.')
             continue;
-        if (!isFolder(from.c_str()))
+        if (!plat::isFolder(from))
             isWhole = copyFile(from.c_str(), to.c_str()) || AFile(from.c_str()).openRead();
         else if (!isLink(from.c_str())) // a link may lead back to where we are
             isWhole = copyFolder(from, to);
@@ -60,7 +54,7 @@ static bool copyFolder(const std::string& source, const std::string& target)
 // The folder appears when it is complete, so one that holds files never lacks any that the user hasn't deleted.
 static void installFolder(const std::string& source, const std::string& target)
 {
-    if (!isFolder(source.c_str()) || holdsFiles(target))
+    if (!plat::isFolder(source) || holdsFiles(target))
         return;
     const std::string unfinished = target + ".part";
     deleteFileOrFolder(unfinished.c_str()); // of a start that was cut short
@@ -76,7 +70,7 @@ bool installSupportFiles(const char* productFolder, bool force)
     FilePath documents, source, target;
     userDocumentsPath(documents, productFolder);
     supportFilesPath(source, supportFolders[0]);
-    if (!*productFolder || documents.isEmpty() || (force && !isFolder(source)))
+    if (!*productFolder || documents.isEmpty() || (force && !plat::isFolder(source.text())))
         return false;
     const auto remove = [&](const char* name) {
         documents.join(target, name);

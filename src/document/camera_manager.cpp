@@ -188,7 +188,7 @@ bool VolmoCameraManager::fitSelected()
 
 void VolmoCameraManager::applyViewPreset(int type, bool withUndo)
 {
-    const int stored = type - 9;
+    const int stored = type - StoredView;
     if (stored >= 1 && stored < int(m_views.size()))
         return applyView(*m_views[size_t(stored)]);
     if (type < FrontView || type > LightEditorView)
@@ -299,16 +299,15 @@ void VolmoCameraManager::refreshAfterLoad()
 
 void VolmoCameraManager::fillViewMenu(qvMenu& menu)
 {
-    constexpr int firstPreset = 10512, fitAllItem = 10520, storedViews = 10523;
     constexpr int firstPresetText = 78, fitAllText = 86;
     menu.clearItems();
     for (int i = 0; i < 8; i++)
-        menu.addItem(uiString(firstPresetText + i), firstPreset + i);
+        menu.addItem(uiString(firstPresetText + i), FirstViewItem + i);
     if (m_views.size() > 1)
         menu.addSeparator();
     for (size_t i = 1; i < m_views.size(); i++)
-        menu.addItem(m_views[i]->name, storedViews + int(i));
+        menu.addItem(m_views[i]->name, StoredViewItem + int(i));
     menu.addSeparator();
     for (int i = 0; i < 3; i++)
-        menu.addItem(uiString(fitAllText + i), fitAllItem + i);
+        menu.addItem(uiString(fitAllText + i), FitAllItem + i);
 }

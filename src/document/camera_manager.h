@@ -32,9 +32,14 @@ public:
     const char* className() const override { return "VolmoCameraView"; }
 };
 
+// Ids in the view menu. View i of the stored ones has StoredViewItem + i.
+enum ViewItem { FirstViewItem = 10512, FitAllItem = 10520, FitSelectedItem, SaveViewItem, StoredViewItem };
+
 class VolmoCameraManager
 {
 public:
+    static constexpr int StoredView = 9;
+
     // View 0 is the current one, with a name of its own; the stored ones follow in the order of saving.
     const std::vector<std::unique_ptr<VolmoCameraView>>& views() const { return m_views; }
     VolmoCameraView* findView(const char* name) const;    // null when there is none. Case counts
@@ -47,7 +52,7 @@ public:
     void applyView(const VolmoCameraView& view);
     bool fitAll(bool withUndo);                    // false without a camera
     bool fitSelected();                            // nor without a selection
-    void applyViewPreset(int type, bool withUndo); // 0 to 8: a preset; i + 9: stored view i, from 1
+    void applyViewPreset(int type, bool withUndo); // a ViewPreset, or StoredView + i: stored view i, from 1
     void applyLensPreset(int preset, bool withUndo);
     void setCustomLens(int millimetres, bool withUndo);
 

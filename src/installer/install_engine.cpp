@@ -2,8 +2,8 @@
 
 #include "core/feedback.h"
 #include "core/folders.h"
-#include "platform/api.h"
 #include "platform/encoding.h"
+#include "platform/own.h"
 
 #include <initializer_list>
 #include <vector>
@@ -82,12 +82,6 @@ std::string displayPath(const std::string& path)
 
 // ---- The copy
 
-bool isFolder(const std::string& path)
-{
-    const DWORD attributes = GetFileAttributes(path.c_str());
-    return attributes != INVALID_FILE_ATTRIBUTES && attributes & FILE_ATTRIBUTE_DIRECTORY;
-}
-
 namespace
 {
 
@@ -127,7 +121,7 @@ static bool listTree(const std::string& root, const std::string& folder, std::ve
 
 static bool makeFolder(const std::string& path)
 {
-    return CreateDirectory(path.c_str(), nullptr) || isFolder(path);
+    return CreateDirectory(path.c_str(), nullptr) || plat::isFolder(path);
 }
 
 bool copyInstallTree(BusyCursor& cursor, const std::string& destination, const std::string& source)

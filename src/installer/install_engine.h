@@ -12,8 +12,6 @@ std::string installFilesPath(const char* name); // in the folder "install files"
 std::string afterEffectsPluginFolder(); // both as the image host tells; empty when it doesn't
 std::string photoshopPluginFolder();
 
-bool isFolder(const std::string& path);
-
 // For people: its last parts, with slashes, and without the drive of this system's own files.
 std::string displayPath(const std::string& path);
 

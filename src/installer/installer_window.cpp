@@ -58,7 +58,7 @@ OstrinUI::OstrinUI(const qvRect& frame, std::string productName, std::string pro
 {
     create();
     for (const InstallKind& kind : kinds)
-        if (&kind != kinds && isFolder(installFilesPath(kind.folder))) {
+        if (&kind != kinds && plat::isFolder(installFilesPath(kind.folder))) {
             m_kind = &kind;
             m_targetFolder = kind.proposal();
         }
@@ -201,10 +201,10 @@ bool OstrinUI::copyFiles()
     std::string target = m_targetFolder;
     if (m_kind->makesProductFolder) {
         target += (target.ends_with('\\') ? "" : "\\") + m_productFolder;
-        if (!CreateDirectory(target.c_str(), nullptr) && !isFolder(target))
+        if (!CreateDirectory(target.c_str(), nullptr) && !plat::isFolder(target))
             return false;
     }
-    const bool isEmptyPayload = m_kind == kinds && !isFolder(source);
+    const bool isEmptyPayload = m_kind == kinds && !plat::isFolder(source);
     if (!isEmptyPayload && !copyInstallTree(cursor, target, source))
         return false;
     plat::addToDesktop(target.c_str());

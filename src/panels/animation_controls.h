@@ -5,7 +5,7 @@
 
 #include "panels/panel_kit.h"
 
-// Further values of a control have its id + 20000 and + 40000.
+// Further values of a control have its id + nextField and + 2 * nextField.
 enum AnimationControl {
     EasyMode = 1,
     AdvancedMode = 2,

@@ -14,7 +14,7 @@
 
 using namespace kit;
 
-enum Id { WindPreset = 1, WindSpeed, DirectionPreset, Ball, Angle, Elevation, Gravity, Azimuth = Ball + 20000 };
+enum Id { WindPreset = 1, WindSpeed, DirectionPreset, Ball, Angle, Elevation, Gravity, Azimuth = Ball + nextField };
 
 static constexpr int constantWind = 1;
 static constexpr Choice windPresets[] = {

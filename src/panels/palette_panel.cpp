@@ -110,9 +110,8 @@ void VolmoPalettePanel::update(int kind)
 // A primitive has a slot for each of its faces.
 static int slotCount(Object* object)
 {
-    static constexpr int slots[] = {6, 1, 1, 6, 3, 2, 1, 4, 5, 1, 1}; // by PrimitiveKind
     const auto* solid = dynamic_cast<ObjectP*>(object);
-    return solid ? slots[solid->primitiveType()] : 6;
+    return solid && solid->primitiveType() != PrimitiveCustom ? std::max(solid->faceCount(), 1) : 6;
 }
 
 void VolmoPalettePanel::fillDocks()

@@ -10,7 +10,6 @@
 
 using Row = ControlRow;
 
-static const int idStep = 20000; // between the values of one control, as between its fields
 static const qvColor lineGrey(0x6666, 0x6666, 0x6666);
 
 // ---- Making controls
@@ -215,7 +214,7 @@ Controls::Place Controls::placeOf(int id) const
 {
     for (int part = 0; part < 3; part++)
         for (const auto& entry : m_entries)
-            if (entry->row.id && entry->row.id == id - part * idStep)
+            if (entry->row.id && entry->row.id == id - part * nextField)
                 return {entry.get(), part};
     return {nullptr, 0};
 }

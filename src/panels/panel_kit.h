@@ -180,7 +180,7 @@ enum class Edit {
 };
 
 // Makes controls from rows, finds them by id and knows their kinds. Further values of one control have the ids of its
-// fields: id + 20000, id + 40000. `apply` takes the settings of one control together.
+// fields: id + nextField, id + 2 * nextField. `apply` takes the settings of one control together.
 class Controls
 {
 public:

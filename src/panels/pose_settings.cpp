@@ -193,8 +193,8 @@ template <Vec3 S::*Field>
 static void addAxes(std::vector<Setting<AnimPose>>& out, int id)
 {
     out.push_back(axisSetting<Field, &Vec3::x>(id));
-    out.push_back(axisSetting<Field, &Vec3::y>(id + nextValue));
-    out.push_back(axisSetting<Field, &Vec3::z>(id + 2 * nextValue));
+    out.push_back(axisSetting<Field, &Vec3::y>(id + nextField));
+    out.push_back(axisSetting<Field, &Vec3::z>(id + 2 * nextField));
 }
 
 static std::vector<Setting<AnimPose>> allSettings()
@@ -207,7 +207,7 @@ static std::vector<Setting<AnimPose>> allSettings()
         arranged<&S::distributeSize>(ShapeSize),
         arranged<&S::distributeParam1>(ShapeParameter),
         arranged<&S::distributeParam2>(ShapeRange),
-        arranged<&S::distributeParam2b>(ShapeRange + nextValue),
+        arranged<&S::distributeParam2b>(ShapeRange + nextField),
         arranged<&S::distributeMenu1>(BendDirection),
         arranged<&S::distributeCheck1>(AroundCylinder),
         {Randomize, [](AnimPose& pose) { return pose.settings.randomizeDistance; }, setRandomize},
@@ -220,7 +220,7 @@ static std::vector<Setting<AnimPose>> allSettings()
          [](AnimPose& pose, double elevation) {
              setDirection(pose.settings, {elevation, directionOf(pose).azimuth});
          }},
-        {MoveDirection + nextValue, [](AnimPose& pose) { return directionOf(pose).azimuth; },
+        {MoveDirection + nextField, [](AnimPose& pose) { return directionOf(pose).azimuth; },
          [](AnimPose& pose, double azimuth) {
              setDirection(pose.settings, {directionOf(pose).elevation, azimuth});
          }},

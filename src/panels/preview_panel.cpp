@@ -42,10 +42,8 @@ static VolmoSceneManager& sceneManager()
 
 // ---- Tables
 
-static constexpr int firstView = 10512;
 static constexpr int viewPresets[] = {FrontView,   HighRightView, HighLeftView, LowRightView,
                                       LowLeftView, RightView,     LeftView,     TopView}; // in the order of the menu
-static constexpr int fitAllItem = 10520, fitSelectedItem = 10521, saveViewItem = 10522, firstStoredView = 10523;
 
 static constexpr int firstLens = 10503, otherLensItem = 10510; // the presets in their order
 static const char* const lensCaptions[] = {"Orthographic", "Fisheye",   "Wide Angle", "Normal",
@@ -307,19 +305,19 @@ bool Volmo3DPanel::onCommand(qvEvent& event)
 void Volmo3DPanel::chooseView(int id)
 {
     VolmoCameraManager& cameras = *getApp()->cameraManager;
-    if (id == saveViewItem)
+    if (id == SaveViewItem)
         return saveView();
     if (cameras.isViewLocked())
         return beep();
-    if (id == fitSelectedItem && !cameras.fitSelected())
+    if (id == FitSelectedItem && !cameras.fitSelected())
         return;
-    const int preset = id - firstView;
+    const int preset = id - FirstViewItem;
     if (preset >= 0 && preset < int(std::size(viewPresets)))
         cameras.applyViewPreset(viewPresets[preset], true);
-    else if (id == fitAllItem)
+    else if (id == FitAllItem)
         cameras.fitAll(true);
-    else if (id > firstStoredView)
-        cameras.applyViewPreset(id - firstStoredView + 9, true);
+    else if (id > StoredViewItem)
+        cameras.applyViewPreset(id - StoredViewItem + VolmoCameraManager::StoredView, true);
     showLens();
     cameras.keepView();
     updatePanel(LightPanel);

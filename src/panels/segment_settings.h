@@ -9,9 +9,6 @@
 
 class AnimPose;
 
-// Between the ids of the values of a control
-constexpr int nextValue = 20000;
-
 // ---- A field of a segment's record. Whole numbers lose what stands behind the point.
 
 template <auto Record, auto Field>
@@ -38,7 +35,7 @@ std::vector<Setting<Segment>> withTwins(std::vector<Setting<Segment>> settings)
 {
     for (size_t i = 0, count = settings.size(); i < count; i++)
         for (const auto& [control, advanced] : animationTwins)
-            if ((settings[i].id - advanced) % nextValue == 0)
+            if ((settings[i].id - advanced) % nextField == 0)
                 settings.push_back({settings[i].id - advanced + control, settings[i].get, settings[i].set});
     return settings;
 }
@@ -77,7 +74,7 @@ void addActionSettings(std::vector<Setting<Segment>>& out)
     out.insert(out.end(), {
                               {menu, type, [](Segment& s, double item) { chooseAction(s.action, int(item)); }},
                               fieldSetting<action, &A::startTime>(duration),
-                              fieldSetting<action, &A::endTime>(duration + nextValue),
+                              fieldSetting<action, &A::endTime>(duration + nextField),
                               {duration + 1, [](Segment& s) { return actionAngle(s.action); },
                                [](Segment& s, double angle) { s.action.amount1 = angle; }},
                               {duration + 2, [](Segment& s) { return actionAmount(s.action); },
@@ -98,6 +95,6 @@ void addVisibilitySettings(std::vector<Setting<Segment>>& out)
                               {menu, [](Segment& s) { return double(firstItem + s.vis.visType); },
                                [](Segment& s, double item) { s.vis.visType = int(item) - firstItem; }},
                               fieldSetting<&Segment::vis, &AnimVis::startTime>(duration),
-                              fieldSetting<&Segment::vis, &AnimVis::endTime>(duration + nextValue),
+                              fieldSetting<&Segment::vis, &AnimVis::endTime>(duration + nextField),
                           });
 }

@@ -28,12 +28,6 @@ std::string& lastFolder()
     return folder;
 }
 
-bool isFolder(const std::string& path)
-{
-    DWORD attributes = GetFileAttributes(path.c_str());
-    return attributes != INVALID_FILE_ATTRIBUTES && attributes & FILE_ATTRIBUTE_DIRECTORY;
-}
-
 std::string nameOf(const std::string& path)
 {
     return path.substr(path.rfind('\\') + 1);

@@ -214,6 +214,12 @@ BOOL CloseHandle(HANDLE handle)
     return done(result, file->deleteOnClose);
 }
 
+bool plat::isFolder(const std::string& path)
+{
+    const DWORD attributes = GetFileAttributes(path.c_str());
+    return attributes != INVALID_FILE_ATTRIBUTES && attributes & FILE_ATTRIBUTE_DIRECTORY;
+}
+
 DWORD GetFileAttributes(const char* name)
 {
     std::string path = plat::toLinux(name);

@@ -193,11 +193,16 @@ void ObjectP::setGrid(int columns, int rows)
     pushPortSettings();
 }
 
+int ObjectP::faceCount() const
+{
+    static constexpr int counts[] = {0, 0, 0, 6, 3, 2, 0, 4, 5, 0, 0}; // by PrimitiveKind
+    return counts[m_settings.kind];
+}
+
 bool ObjectP::isClosed()
 {
-    static constexpr int partCounts[] = {0, 0, 0, 6, 3, 2, 0, 4, 5, 0, 0}; // by PrimitiveKind
-    const unsigned char* parts = m_settings.faceOn;
-    return std::count(parts, parts + partCounts[m_settings.kind], 0) == 0;
+    const unsigned char* faces = m_settings.faceOn;
+    return std::count(faces, faces + faceCount(), 0) == 0;
 }
 
 void ObjectP::setHardShadingAngle(double degrees, bool apply)

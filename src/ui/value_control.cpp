@@ -14,9 +14,6 @@ qvValueControl::qvValueControl(const char* title, const qvRect& frame, qvWindow*
 
 // ---- Fields
 
-// The first one has the control's id, the others keep this distance: so they are known.
-static const int idStep = 20000;
-
 void qvValueControl::placeFields(const std::vector<qvRect>& places)
 {
     m_fields.resize(places.size());
@@ -26,7 +23,7 @@ void qvValueControl::placeFields(const std::vector<qvRect>& places)
             continue;
         }
         m_fields[i] =
-            std::make_unique<qvEditField>(places[i], this, childId() + int(i) * idStep, qvEditField::DigitsOnly);
+            std::make_unique<qvEditField>(places[i], this, childId() + int(i) * nextField, qvEditField::DigitsOnly);
         if (isDisabled())
             m_fields[i]->disable();
     }
@@ -109,7 +106,7 @@ bool qvValueControl::onCommand(qvEvent& event)
 {
     if (event.value != DoubleClicked && event.value != TabPressed)
         return false;
-    const int i = (event.controlId - childId()) / idStep;
+    const int i = (event.controlId - childId()) / nextField;
     if (i < 0 || i >= int(m_fields.size()))
         return false;
     m_reporting = size_t(i);

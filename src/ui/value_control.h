@@ -17,6 +17,9 @@
 // Drags report each change at once. While Shift is held it is the other way round. A preference of the user.
 extern bool realtimeSlidersFlag;
 
+// The first field of a control has its id; each further one, and the value in it, this much more.
+constexpr int nextField = 20000;
+
 class qvValueControl : public qvControl
 {
 public:
