@@ -288,7 +288,8 @@ int VolmoObjectManager::exportObjectsTo(const char* path, const qvFileSpec::Expo
         return NoCurrentObject;
     Transform& root = currentScene()->root()->transform();
     Transform scaled = root;
-    scaled.setScale(root.scale() * usableScale(options.scale));
+    if (format != FormatQVO) // that one keeps everything as it is
+        scaled.setScale(root.scale() * usableScale(options.scale));
     const Temporarily place(root, scaled);
     const int result = formats[format].write(path, objects,
                                              {.quality = options.quality == 1 ? PreviewQuality : FinalQuality,

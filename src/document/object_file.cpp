@@ -12,6 +12,7 @@
 #include "document/scene_manager.h"
 #include "document/scene_merge.h"
 #include "modeling/character_profile.h"
+#include "modeling/profile_sequence.h"
 #include "scene/object.h"
 #include "scene/scene.h"
 
@@ -73,15 +74,19 @@ int readObjectFile(const char* path, DAGNode& parent, Array<SceneMember*>& creat
     AFile file(path);
     if (file.openRead())
         return -1;
+    SceneX& scene = *parent.scene();
     SceneX read;
-    if (const int result = readMembers(file, read))
+    const SequenceClock clock;
+    const int result = readMembers(file, read);
+    if (result || &scene != currentScene() || holdsLayerCycle(scene)) // else the first cycles bring their clock along
+        clock.restore();
+    if (result)
         return result;
     read.connectAllPorts(); // flags find their parts
     for (int i = 0; i < read.textBlockCount(); i++)
         takeReadText(*read.textBlockAt(i));
     checkSceneImages(&read, true);
 
-    SceneX& scene = *parent.scene();
     const int first = scene.objectCount();
     mergeScene(&scene, &read);
     scene.connectAllPorts();

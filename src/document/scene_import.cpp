@@ -19,7 +19,6 @@
 #include "timeline/track_manager.h"
 #include "ui/file_spec.h"
 
-#include <algorithm>
 #include <cstring>
 #include <string>
 #include <vector>
@@ -129,23 +128,15 @@ static Members importObjects(SceneX& source, SceneX& scene)
     return made;
 }
 
-static bool holdsLayerCycle(const SceneX& scene)
-{
-    return std::ranges::any_of(scene.members(ProfileMember),
-                               [](SceneMember* profile) { return dynamic_cast<ProfileM*>(profile); });
-}
-
 int VolmoSceneManager::importScene(const char* path, bool cameras, bool objects)
 {
     const WaitCursor cursor(1);
     SceneX source;
     bool isWhole;
-    const int frame = sequenceFrame, frameCount = sequenceFrameCount;
+    const SequenceClock clock;
     const bool isRead = readScene(path, source, isWhole);
-    if (!isRead || !objects || holdsLayerCycle(*currentScene)) { // else the first ones bring their clock along
-        setProfileSequenceFrameCount(frameCount);
-        setProfileSequenceFrame(frame);
-    }
+    if (!isRead || !objects || holdsLayerCycle(*currentScene)) // else the first cycles bring their clock along
+        clock.restore();
     if (!isRead)
         return -1;
 

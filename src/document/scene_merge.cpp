@@ -10,6 +10,7 @@
 #include "document/member_names.h"
 #include "modeling/character_profile.h"
 #include "modeling/extruded_object.h"
+#include "modeling/profile_sequence.h"
 #include "scene/object.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
@@ -142,6 +143,19 @@ static bool isAlwaysNew(SceneMember* member)
            isTextCharacterObject(member);
 }
 
+static bool isLayerCycle(const SceneMember* member)
+{
+    return dynamic_cast<const ProfileM*>(member);
+}
+
+bool holdsLayerCycle(const SceneX& scene)
+{
+    return std::ranges::any_of(scene.members(ObjectMember), [](SceneMember* object) { // undo may keep further profiles
+        auto* extruded = dynamic_cast<ObjectX*>(object);
+        return extruded && isLayerCycle(extruded->profile());
+    });
+}
+
 int mergeScene(SceneX* target, SceneX* source, const ConflictCallback& callback)
 {
     int answer = 0; // for all conflicts that follow
@@ -174,12 +188,14 @@ int mergeScene(SceneX* target, SceneX* source, const ConflictCallback& callback)
         copyMemberToScene(target, source->animGlobals(), CopyOver);
     while (source->trackCount() && target->trackCount())
         target->deleteMember(target->trackAt(0));
-    // Each kind refers to those before it.
+    // Each kind refers to those before it, and layer cycles to other outlines.
     for (int type : {TextBlockMember, CameraMember, LightMember, ImageFileMember, ImageMapMember, MaterialMember,
                      ProfileMember, ObjectXStyleMember, ObjectMember, AnimTrackMember})
-        for (int i = 0; i < source->members(type).count(); i++) // flags may add members meanwhile
-            if (!belongsToObject(source->members(type)[i]))
-                add(source->members(type)[i]);
+        for (const bool areCycles : {false, true})
+            for (int i = 0; i < source->members(type).count(); i++) // flags may add members meanwhile
+                if (SceneMember* member = source->members(type)[i];
+                    !belongsToObject(member) && isLayerCycle(member) == areCycles)
+                    add(member);
     return answer;
 }
 

@@ -16,6 +16,7 @@ using ConflictCallback = std::function<int(SceneMember* existing, SceneMember* i
 // Copies all members of the source. Where a name is taken, the callback decides; without one the member is renamed, in
 // the source, too. Tracks replace all those of the target. Answers what was said for all conflicts, else 0.
 int mergeScene(SceneX* target, SceneX* source, const ConflictCallback& callback = nullptr);
+bool holdsLayerCycle(const SceneX& scene);
 // Before a merge: what clashes with the current scene takes a free name, letters with their text.
 void renameForImport(SceneX* imported, SceneX* current);
 

@@ -50,16 +50,10 @@ static void moveDrawing(const Records& records, const Vec2& way)
     }
 }
 
-// A new drawing stands where the old one did. In a file that is only read again, a layer may have grown to one side: it
-// moves only when the whole drawing was centred before.
-static void keepPlace(const Records& records, Profile& shown, const Box2& before, bool sameFile)
+// A new drawing stands where the old one did. One that is only read again lies where the file has it.
+static void keepPlace(const Records& records, Profile& shown, const Box2& before)
 {
-    Vec2 way = before.centre() - shown.bounds().centre();
-    if (sameFile) {
-        const Vec2 toMiddle = drawingBounds(records).centre() * -1;
-        way = length(way - toMiddle) < length(way) ? toMiddle : Vec2();
-    }
-    moveDrawing(records, way);
+    moveDrawing(records, before.centre() - shown.bounds().centre());
 }
 
 // ---- Opening
@@ -294,7 +288,6 @@ int reloadOutline(ObjectX& object, const char* path, const RecordUndo& record)
                      "Check to see if it is now invisible or has been renamed.");
         return LayerNotFound;
     }
-    keepPlace(records, *layer->profile, profile.bounds(), true);
     record();
     profile.copyFrom(*layer->profile);
     return 0;
@@ -311,7 +304,7 @@ static int replaceOutline(ObjectX& object, const char* path)
         attentionBox(noPathsMessage);
         return NoUsablePath;
     }
-    keepPlace(records, *records[0].profile, object.profile()->bounds(), false);
+    keepPlace(records, *records[0].profile, object.profile()->bounds());
     recordUndoChangeOne(&object, false);
     object.profile()->copyFrom(*records[0].profile);
     return 0;
@@ -343,8 +336,8 @@ int readLayerCycle(ProfileM& sequence, const char* path, bool sameFile, const Re
         attentionBox(noPathsMessage);
         return LayerNotFound;
     }
-    if (const int i = comparableLayer(records, sequence); i >= 0)
-        keepPlace(records, *records[size_t(i)].profile, sequence.subProfile(i)->bounds(), sameFile);
+    if (const int i = sameFile ? -1 : comparableLayer(records, sequence); i >= 0)
+        keepPlace(records, *records[size_t(i)].profile, sequence.subProfile(i)->bounds());
     record();
     sequence.clearSubProfiles();
     for (const auto& layer : records)

@@ -24,6 +24,12 @@ void setProfileSequenceFrameCount(int count)
     sequenceFrame = std::min(sequenceFrame, sequenceFrameCount);
 }
 
+void SequenceClock::restore() const
+{
+    setProfileSequenceFrameCount(frameCount);
+    setProfileSequenceFrame(frame);
+}
+
 // ---- Polygons
 
 OutputPort* ProfileM::SwitchPort::source()

@@ -10,6 +10,11 @@ extern int sequenceFrame;
 extern int sequenceFrameCount;
 void setProfileSequenceFrame(int frame); // at most the count; below 0: stays
 void setProfileSequenceFrameCount(int count);
+// As it stands: reading sequences sets it for all.
+struct SequenceClock {
+    int frame = sequenceFrame, frameCount = sequenceFrameCount;
+    void restore() const;
+};
 
 class ProfileM : public Profile
 {

@@ -156,6 +156,27 @@ TEST_F(ObjectTransfer, ObjectFilesComeBackTwice)
     EXPECT_EQ(writeObjectFile(path("no folder\\objects.qvo").c_str(), exported), -1);
 }
 
+// Layers have the same names in many drawings.
+TEST_F(ObjectTransfer, LayerCyclesBringTheirOwnLayers)
+{
+    Array<SceneMember*> cycle, created;
+    cycle.append(makeObject(ObjectKind::LayerCycle, "Logo"));
+    const std::string file = path("cycle.qvo"), before = places(0, false);
+    setProfileSequenceFrameCount(200);
+    ASSERT_EQ(writeObjectFile(file.c_str(), cycle), 0);
+    setProfileSequenceFrameCount(300);
+    for (SceneMember* profile : scene().members(ProfileMember))
+        if (auto* drawing = dynamic_cast<ProfileI*>(profile)) {
+            drawing->inputOutline()->translate(500, 0);
+            drawing->touch();
+        }
+    EXPECT_NE(places(0, false), before);
+    ASSERT_EQ(readObjectFile(file.c_str(), *scene().root(), created), 0);
+    EXPECT_EQ(places(1, false), before);
+    EXPECT_EQ(sequenceFrameCount, 300);
+    setProfileSequenceFrameCount(30);
+}
+
 TEST_F(ObjectTransfer, SceneImportsKeepTheirPlaces)
 {
     const auto fill = [&] { // letters that their track holds together, in a moved group

@@ -504,27 +504,24 @@ TEST_F(VectorObjects, TheUsersEdgesAreBevels)
 
 TEST_F(VectorObjects, LayersReloadedAndReplacedInPlace)
 {
-    for (const bool centred : {false, true}) {
-        SCOPED_TRACE(centred);
-        manager.selectByVisibility(true);
-        manager.deleteSelection(false);
-        write("logo.ai", layer("Red", square) + layer("Wide", wide));
-        const std::string file = test.path("logo.ai");
-        ASSERT_EQ(manager.importIllustrator(file.c_str(), {.asLayers = true, .moveToCenter = false}, centred), 0);
-        ASSERT_EQ(scene.objectCount(), 2);
-        EXPECT_EQ(place(), centred ? "-600..-500 -50..50" : "100..200 100..200");
-        EXPECT_GT(object(1).transform().translation().z, object().transform().translation().z)
-            << "they may overlap soon";
+    write("logo.ai", layer("Red", square) + layer("Wide", wide));
+    const std::string file = test.path("logo.ai");
+    ASSERT_EQ(manager.importIllustrator(file.c_str(), {.asLayers = true, .moveToCenter = false}, false), 0);
+    ASSERT_EQ(scene.objectCount(), 2);
+    EXPECT_EQ(place(), "100..200 100..200");
+    EXPECT_GT(object(1).transform().translation().z, object().transform().translation().z) << "they may overlap soon";
 
-        // The layer has grown to the left.
-        write("logo.ai",
-              layer("Red", "0 0 0 0 k\n100 100 m\n200 100 l\n200 200 l\nf\n40 100 m\n90 100 l\n90 200 l\nf\n") +
-                  layer("Wide", wide));
-        scene.select(&object());
+    // In the drawing the layer has grown to the left, or has moved far.
+    const std::pair<const char*, const char*> changes[] = {
+        {"100 100 m\n200 100 l\n200 200 l\nf\n40 100 m\n90 100 l\n90 200 l\nf\n", "40..200 100..200"},
+        {"1100 100 m\n1200 100 l\n1200 200 l\nf\n", "1100..1200 100..200"}};
+    scene.select(&object());
+    for (const auto& [shape, there] : changes) {
+        write("logo.ai", layer("Red", std::string("0 0 0 0 k\n") + shape) + layer("Wide", wide));
         EXPECT_EQ(manager.reloadSourceFiles(), 0);
-        EXPECT_EQ(place(), centred ? "-630..-470 -50..50" : "40..200 100..200");
+        EXPECT_EQ(place(), there);
         undoLastStep(&scene);
-        EXPECT_EQ(place(), centred ? "-600..-500 -50..50" : "100..200 100..200");
+        EXPECT_EQ(place(), "100..200 100..200");
     }
 
     // All layers at once are one step.
@@ -546,12 +543,12 @@ TEST_F(VectorObjects, LayersReloadedAndReplacedInPlace)
     play(replace(NoUsablePath), answer("empty.ai") + "expect \"There were no usable*\" text active\nanswer OK");
     EXPECT_EQ(place(), before);
     play(replace(0), answer("wide.ai"));
-    EXPECT_EQ(place(), "-750..-350 -50..50");
+    EXPECT_EQ(place(), "-50..350 100..200");
     EXPECT_EQ(object().style()->name(), style);
     undoLastStep(&scene);
     EXPECT_EQ(place(), before);
     redoNextStep(&scene);
-    EXPECT_EQ(place(), "-750..-350 -50..50");
+    EXPECT_EQ(place(), "-50..350 100..200");
 }
 
 TEST_F(VectorObjects, LayerCycleAndFailures)
