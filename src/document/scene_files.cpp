@@ -177,7 +177,6 @@ void VolmoSceneManager::makeDefaultDocument()
     render.rendererType = RenderContext::Software;
     render.noAlphaMask = false;
     render.glRenderMode = RenderContext::Textured;
-    render.shadows = true;
     render.shadowMapSize = 512;
     render.groundPlane = prefs.groundPlane;
     render.groundOffset = prefs.groundPlaneValue;

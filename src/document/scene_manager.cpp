@@ -114,6 +114,7 @@ void VolmoSceneManager::closeScene(bool emptyBins, bool dropTextures)
     clearUndoHistory(currentScene.get());
     app.objectManager->clearSelection();
     renderer->current.useBackgroundMedia = false;
+    renderer->current.shadows = true; // a project may have turned them off
     if (emptyBins) {
         clearStylePanels();
         for (StyleList* bin : {&app.materialManager->styles, &app.objectStyleManager->styles, &app.lightManager->styles,

@@ -208,7 +208,7 @@ void FilterCall::run()
         const bool isUntouched = app.leftUntouched && !isNewTitle;
         if (!isDone || isUntouched) {
             // The stored one would be written anew, and not quite the same; or it is another window's by now.
-            app.mayWriteRecord &= !m_state->hadScene && !isUntouched;
+            app.mayWriteRecord &= (isNewTitle || !m_state->hadScene) && !isUntouched;
             throw HostError{UserCancelled};
         }
         keepDamagedScene();

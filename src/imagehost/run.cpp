@@ -45,7 +45,7 @@ public:
         m_used = size_t(area.right - area.left) * image.sampleBytes();
         m_memory = std::make_unique<Guarded>((m_used + rowPadding) * (area.bottom - area.top));
         if (!m_memory->made()) {
-            m_memory.reset();
+            *this = Tile();
             return noMemory;
         }
         for (int y = area.top; y < area.bottom; y++) {

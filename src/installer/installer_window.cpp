@@ -28,7 +28,7 @@ static std::string firstLine(const char* fileName)
     AFile file(installFilesPath(fileName).c_str());
     char line[1024] = "";
     if (!file.openRead())
-        file.readLine(line, sizeof line);
+        file.readLine(line, sizeof line - 1);
     std::string text = line;
     text.erase(text.find_last_not_of("\r\n") + 1);
     return text;

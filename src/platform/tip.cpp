@@ -4,6 +4,7 @@
 #include "platform/own.h"
 
 #include <algorithm>
+#include <sstream>
 
 using namespace plat;
 
@@ -36,8 +37,11 @@ void show(HWND handle, UINT, UINT_PTR id, DWORD)
     if (!tip || handle != current || !IsWindowVisible(tip->tool))
         return;
     ClientContext screen(nullptr);
-    int width = std::min<int>(LOWORD(GetTabbedTextExtent(screen, tip->text.data(), int(tip->text.size()), 0, nullptr)),
-                              tip->widest);
+    int width = 0;
+    std::istringstream text(tip->text);
+    for (std::string line; std::getline(text, line);)
+        width = std::max<int>(width, LOWORD(GetTabbedTextExtent(screen, line.data(), int(line.size()), 0, nullptr)));
+    width = std::min(width, tip->widest);
     RECT lines{0, 0, width, 10000};
     int height = DrawText(screen, tip->text.data(), int(tip->text.size()), &lines, DT_WORDBREAK) + 2 * kPadding;
     width += 2 * kPadding;

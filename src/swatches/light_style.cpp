@@ -1,5 +1,6 @@
 #include "swatches/light_style.h"
 
+#include "core/feedback.h"
 #include "document/scene_manager.h"
 #include "document/undo.h"
 #include "render/scene_renderer.h"
@@ -47,8 +48,10 @@ void VolmoLightStyle::applyToLight(LightX& target)
 
 void VolmoLightStyle::applyToPreset(VolmoLightStyle& target)
 {
-    if (!target.light() || &target == this)
+    if (!light() || !target.light() || &target == this)
         return;
+    if ((light()->getType() == LightX::AMBIENT) != (target.light()->getType() == LightX::AMBIENT))
+        return beep(); // the ambient light stays one, and no other becomes one
     recordUndoChangeOne(target.light(), true);
     applyToLight(*target.light());
     target.setPictureFrom(*this);

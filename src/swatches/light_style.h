@@ -14,7 +14,7 @@ public:
 
     LightX* light() const;                       // null: it is gone
     void applyToLight(LightX& target);           // which stays on or off
-    void applyToPreset(VolmoLightStyle& target); // with undo and thumbnail
+    void applyToPreset(VolmoLightStyle& target); // with undo and thumbnail; beeps when only one is ambient
 
     VolmoStyle* copyTo(SceneX* scene, const char* name, CopyMode copyMode) override;
     qvPicture* renderThumbnail(int width, int height) override;

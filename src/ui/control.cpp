@@ -39,7 +39,7 @@ bool qvControl::containsPoint(const qvPoint& p) const
 // While the pointer is over the control it holds the mouse: so it hears when the pointer leaves.
 void qvControl::onPointerEnter(const qvPoint&)
 {
-    if (m_highlightOnHover)
+    if (m_highlightOnHover || m_mouseDown)
         redrawControl();
     captureMouse();
 }
@@ -48,7 +48,7 @@ void qvControl::onPointerLeave(const qvPoint&)
 {
     if (!m_mouseDown)
         releaseMouse();
-    if (m_highlightOnHover)
+    if (m_highlightOnHover || m_mouseDown)
         redrawControl();
 }
 

@@ -85,7 +85,7 @@ bool qvPictureChooser::onMouseUp(qvEvent& event)
 
 bool qvPictureChooser::dragEnter(qvDragCtl& source, const qvEvent&)
 {
-    return !isDisabled() && source.dragKind() == DragKind;
+    return !isDisabled() && !m_chooseDisabled && source.dragKind() == DragKind;
 }
 
 void qvPictureChooser::drop(qvDragCtl& source, const qvEvent&)

@@ -24,7 +24,7 @@ public:
     bool isHighlighted() const { return m_highlighted && m_picture; }
     void setHighlighted(bool on);
 
-    void setChooseDisabled(bool on) { m_chooseDisabled = on; } // clicks then only send Clicked
+    void setChooseDisabled(bool on) { m_chooseDisabled = on; } // clicks only send Clicked, and drops are refused
     bool chooseDisabled() const { return m_chooseDisabled; }
 
     bool canDrag() const override { return m_picture != nullptr; }

@@ -150,7 +150,7 @@ bool VolmoProfileViewer::dragEnter(qvDragCtl& source, const qvEvent& event)
     const int dock = memberAs<ObjectXStyle>(m_toolbar.editor().style) ? dockOf(source) : -1;
     if (dock < 0 || dock >= dockCount)
         return false;
-    m_toolbar.setTool(VolmoProfileToolbar::MaterialTool);
+    m_toolbar.borrowTool(VolmoProfileToolbar::MaterialTool);
     m_toolbar.editor().setDropMaterial(dock);
     m_toolbar.editor().mouseDown(event.point.x(), event.point.y());
     refresh();
@@ -170,7 +170,7 @@ void VolmoProfileViewer::dragLeave(qvDragCtl&, const qvEvent&)
         showPaletteStyle(m_lentDock, nullptr);
     m_lentDock = -1;
     m_toolbar.editor().setFlag(ProfileEditorState::MaterialDrag, false);
-    m_toolbar.setTool(VolmoProfileToolbar::BandTool);
+    m_toolbar.giveBackTool();
     refresh();
 }
 

@@ -97,11 +97,13 @@ static VolmoStyle* moveToEnd(StyleList& bin, VolmoStyle* style)
     return bin.place(style, bin.rowCount(), 0);
 }
 
-// Shows what was moved, and saves it: the file of a preset that is new in the bin, and the order.
-static bool finishDrop(SwatchKind kind, VolmoStyle* selected, VolmoStyle* added)
+// Shows what was dropped, and saves it: the file of a preset that is new in the bin, and the order. One that was only
+// moved within the bin leaves the selection as it is.
+static bool finishDrop(SwatchKind kind, const VolmoSwatchControl* target, VolmoStyle* dropped, VolmoStyle* added)
 {
     StyleList& bin = binOf(kind);
-    bin.select(selected, false);
+    if (added || !target || !isInBin(*target))
+        bin.select(dropped, false);
     bin.packSlots();
     updatePanel(styleKind(kind).panel);
     getApp()->sceneManager->saveSwatchBin(kind, added, !added);
@@ -123,7 +125,7 @@ bool VolmoObjectStyleManager::onSwatchDrop(VolmoSwatchControl& source, VolmoSwat
             style = added = styles.addCopy(style, false);
         moveToEnd(styles, style);
     }
-    finishDrop(ObjectStyleSwatch, target ? style : nullptr, added);
+    finishDrop(ObjectStyleSwatch, target, target ? style : nullptr, added);
     updatePanel(PreviewPanel);
     return true;
 }
@@ -143,7 +145,7 @@ bool VolmoLightingStyleManager::dropSwatch(VolmoSwatchControl& source, VolmoSwat
             style = added = styles.addCopy(style, true);
         moveToEnd(styles, style);
     }
-    return finishDrop(LightingStyleSwatch, target ? style : nullptr, added);
+    return finishDrop(LightingStyleSwatch, target, target ? style : nullptr, added);
 }
 
 bool VolmoLightManager::dropSwatch(VolmoSwatchControl& source, VolmoSwatchControl* target)
@@ -159,7 +161,7 @@ bool VolmoLightManager::dropSwatch(VolmoSwatchControl& source, VolmoSwatchContro
         preset->applyToPreset(*edited);
         reloadLight();
         updatePanel(PreviewPanel, 1);
-        return finishDrop(LightSwatch, nullptr, nullptr);
+        return finishDrop(LightSwatch, nullptr, nullptr, nullptr);
     }
     VolmoStyle* added = nullptr;
     if (style == edited) {
@@ -173,7 +175,7 @@ bool VolmoLightManager::dropSwatch(VolmoSwatchControl& source, VolmoSwatchContro
         styles.moveBefore(style, target->style());
     else
         moveToEnd(styles, style);
-    finishDrop(LightSwatch, style, added);
+    finishDrop(LightSwatch, target, style, added);
     updatePanel(LightPanel);
     return true;
 }
@@ -232,7 +234,7 @@ bool VolmoMaterialManager::onSwatchDrop(VolmoSwatchControl& source, VolmoSwatchC
         bringForward(MaterialPanel);
         showMaterial(style);
     }
-    finishDrop(MaterialSwatch, style, added);
+    finishDrop(MaterialSwatch, target, style, added);
     updatePanel(MaterialPanel);
     refreshPalette();
     return true;

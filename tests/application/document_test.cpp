@@ -387,7 +387,9 @@ TEST_F(Document, PreferencesOutliveTheScene)
     EXPECT_EQ(text(), before); // nothing is purged, no save flag is lost
 
     prefs.defaultGroup = 1;
+    manager.renderer->current.shadows = false; // belongs to the scene
     EXPECT_EQ(manager.loadScene(nullptr, false, false, false, true), 0);
+    EXPECT_TRUE(manager.renderer->current.shadows);
     EXPECT_EQ(prefs.defaultGroup, 4);
     EXPECT_EQ(scene().animGlobals()->framesPerSecond(), 25);
     EXPECT_EQ(scene().animGlobals()->currFrame(), 0);

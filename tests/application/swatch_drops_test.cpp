@@ -57,10 +57,14 @@ TEST_F(SwatchDrops, ReorderAndCopyWithinTheBin)
         for (const char* name : {"A", "B", "C"})
             add(kind, (letter + name).c_str());
         scenes.saveSwatchBin(kind, nullptr, false);
+        StyleList& bin = binOf(kind);
+        bin.select(bin.at(0), false);
+        bin.select(bin.at(1), true);
         drop("press id:3\nmove id:1\nrelease");
         EXPECT_EQ(names(), "CAB") << letter;
         drop("press id:1\nmove id:9\nrelease");
         EXPECT_EQ(names(), "ABC") << letter;
+        EXPECT_TRUE(bin.at(0)->selection() && bin.at(1)->selection() && !bin.at(2)->selection()) << letter;
         drop("hold Alt\npress id:1\nmove id:9\nrelease\nlet Alt");
         EXPECT_EQ(names(), "ABCA.1") << letter;
         const std::string saved = names();

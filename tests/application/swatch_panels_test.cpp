@@ -511,6 +511,8 @@ TEST_F(SwatchPanels, LightsGoBetweenEditorAndBin)
     EXPECT_EQ(cells(LightSwatch), "Dim00 Light 101 Bright02");
     EXPECT_TRUE(scenes.swatchFileExists(LightSwatch, "Light 1"));
     EXPECT_EQ(steps(), before + 1);
+    play("choose class:VolmoLightPanel>id:1 Ambient\ndouble " + bin + "0\nexpect \"48\" last beep");
+    EXPECT_EQ(window.scene().lightAt(0)->getType(), LightX::AMBIENT);
 }
 
 // One image is missing in two swatches, and a second window has just edited the third one.

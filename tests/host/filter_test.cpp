@@ -335,6 +335,13 @@ TEST_F(Filter, CancelLeavesTheStoredSceneAsItIs)
     EXPECT_EQ(read("kept"), read("nothing"));
     EXPECT_EQ(run("--script cancel --play 1 in.ppm"), Cancelled) << read("said");
     EXPECT_FALSE(fs::exists("in-3d.ppm")) << "it would be a copy";
+
+    // A text from there is stored, also in place of a scene without objects.
+    ASSERT_EQ(run("--record nothing in.ppm out.ppm"), Done);
+    fs::rename("kept", "empty");
+    write("title", "click \"text:Create 3D Text\"\ntype ab\nclick text:OK\nclick text:Cancel");
+    EXPECT_EQ(run("--script title --play 1 --record empty in.ppm"), Cancelled) << read("said");
+    EXPECT_NE(read("kept").find("begin TextBlock"), std::string::npos);
 }
 
 TEST_F(Filter, ADamagedSceneIsReplacedOnlyWhenThereIsRoomForACopy)

@@ -7,6 +7,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <set>
 #include <sstream>
 #include <sys/wait.h>
 
@@ -372,6 +373,21 @@ TEST_F(ImageHost, SaysWhenTheDiskIsFull)
         EXPECT_EQ(read("said"), std::string(result) + ": the disk is full. Once that is settled, try again.\n");
     }
 }
+
+#ifndef __SANITIZE_ADDRESS__ // the checks need far more
+TEST_F(ImageHost, SaysWhenMemoryIsShort)
+{
+    write("in.pgm", "P5 3000 2000 255\n" + std::string(6000000, '\0'));
+    const std::string command = IMAGEHOST " --plugin " STAND_IN_PLUGIN " --replay --new --tile 3000x2000 in.pgm 2>said";
+    std::set<int> codes;
+    for (int kilobytes = 10000; !codes.contains(Done); kilobytes += 5000) {
+        const int code = WEXITSTATUS(system(("ulimit -d " + std::to_string(kilobytes) + "; " + command).c_str()));
+        ASSERT_TRUE(code == Done || read("said").starts_with("There is not enough memory")) << kilobytes;
+        codes.insert(code);
+    }
+    EXPECT_EQ(codes, (std::set<int>{Done, WrongUse, Failed})); // too little for the picture, then for its tiles
+}
+#endif
 
 TEST_F(ImageHost, Formats)
 {

@@ -249,7 +249,7 @@ TEST(PictureChooser, TakesFilesAndOtherWells)
     other.setImage(other.imagePath(), other.picture()); // its own
     play("expect \"pixel 255 0 0\" pixel id:2");
     other.setChooseDisabled(true);
-    play("click id:2");
+    play("click id:2\ndrag id:1 5 5 60 5");
     other.setHighlighted(true);
     EXPECT_TRUE(other.isHighlighted());
     other.setImage(nullptr, nullptr);
@@ -272,6 +272,7 @@ TEST(PictureButton, ShowsThePictureOfItsState)
         {All, false, false, "move id:1", Hover},
         {All, false, false, "press id:1", Pressed},
         {All, false, false, "press id:1\nmove active 200 150", 0},
+        {Pressed, false, false, "press id:1\nmove active 200 150", 0},
         {All, true, false, "", Latched},
         {All, true, false, "move id:1", LatchedHover},
         {All, false, true, "move id:1", Off},
