@@ -385,7 +385,10 @@ void FactReader::readChunk(std::string_view id, ByteReader in)
     else if (id == "CORD" || id == "NVRT")
         for (; in.holds(12) && !in.atEnd();) {
             const float x = in.beFloat(), y = in.beFloat(), z = in.beFloat();
-            (id == "CORD" ? mesh.points : mesh.normals).append({x, y, -z});
+            if (id == "CORD")
+                mesh.points.append({x, y, -z});
+            else
+                mesh.normals.append(Vec3f(unit({x, y, -z}))); // files hold them in any length
         }
     else if (id == "DCOR")
         for (; in.holds(24) && !in.atEnd();) {

@@ -26,7 +26,7 @@ public:
     // After reading a drawn path: drops curves without extent and repeated ones, and closes gaps below 0.1.
     void cleanUp();
 
-    // t is a fraction of the length. As Curve2::pointAt otherwise.
+    // t is a fraction of the length, but within a Bezier curve of its parameter. As Curve2::pointAt otherwise.
     void pointAt(double t, Vec2& point, Vec2* normal = nullptr) const;
     // Moves the point onto the first vertex within the tolerance and tells where it lies; false without one.
     bool paramOfPoint(Vec2& point, double tolerance, double& t) const;

@@ -87,7 +87,8 @@ int ProfileM::randomIndex(int frame)
     if (wanted >= m_randomOrder.count()) {
         const int length = std::max(wanted + 1, 2 * m_randomOrder.count());
         m_randomOrder.clear();
-        randomFromSeed(int(unsigned(m_randomSeed) + 1));
+        const int seed = int(unsigned(m_randomSeed) + 1);
+        randomFromSeed(seed ? seed : 1000000000); // 0 would go on from the last number drawn
         Array<char> drawn;
         while (m_randomOrder.count() < length) { // each round shows every profile once
             drawn.clear();

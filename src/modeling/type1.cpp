@@ -154,16 +154,16 @@ void Type1FontParser::readPrograms(const Bytes& secret)
         decrypt(out, 4330, skipped);
     };
     enum { Nothing, Subroutines, Glyphs } reading = Nothing;
-    while (in.hasMore()) {
-        const String token = in.readToken();
+    for (String before, token; in.hasMore(); before = token) {
+        token = in.readToken();
         if (token == "/lenIV")
             skipped = in.readToken().toInt();
         else if (token == "/Subrs")
             reading = Subroutines;
         else if (token == "/CharStrings")
             reading = Glyphs;
-        else if (reading == Subroutines && token == "dup") {
-            const int number = in.readToken().toInt();
+        else if (reading == Subroutines && before == "dup") { // in some fonts "dup /CharStrings" ends them
+            const int number = token.toInt();
             if (number < 0 || number > 65535)
                 continue;
             m_subroutines.setCount(std::max(m_subroutines.count(), number + 1));

@@ -249,12 +249,13 @@ private:
     {
         const Wall& wall = m_walls[index];
         Corner first = m_corners[index], last = m_corners[wall.neighbour[1]];
-        // The ends of a front never pass each other: the one that seems to get farther stops at the other one.
+        // The ends of a front never pass each other: the one that seems to get farther stops at the other one. One
+        // that goes straight ahead isn't stopped: only rounding makes it pass.
         const double left = -wall.lean[0] * first.level, right = wall.length + wall.lean[1] * last.level;
         if (left > right) {
-            if (first.level >= last.level && wall.lean[0] < 0)
+            if (first.level >= last.level && wall.lean[0] < -Tiny)
                 first.level = std::max(right, 0.0) / -wall.lean[0];
-            else if (wall.lean[1] < 0)
+            else if (wall.lean[1] < -Tiny)
                 last.level = std::max(wall.length - left, 0.0) / -wall.lean[1];
         }
         top.clear();

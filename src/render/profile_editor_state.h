@@ -8,6 +8,7 @@
 #include "core/registry.h"
 #include "core/vectors.h"
 
+class Profile;
 struct CurveIntervals;
 
 struct ViewportBounds {
@@ -32,6 +33,12 @@ struct ProfileEditorState {
 
     // The materials along a contour; null without a style.
     CurveIntervals* partProfile(bool perimeter, int contour) const;
+
+    struct Place {
+        Vec2 point, normal; // as the profile has them
+    };
+    // What lies at a fraction of a contour, on the polygon that is shown.
+    Place placeAt(Profile& profile, int contour, double fraction) const;
 
     NamedRef camera; // CameraX
     NamedRef style;  // ObjectXStyle

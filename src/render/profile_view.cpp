@@ -41,7 +41,7 @@ private:
 
     void drawOutline(int part, Profile& profile) const;
     void drawVertices(int part, const InputProfile2& outline) const;
-    void drawIntervals(int part, const InputProfile2& outline) const;
+    void drawIntervals(int part, Profile& profile) const;
     void drawBall(const Vec2& middle, int slot) const;
     void drawPointer() const;
 
@@ -81,21 +81,19 @@ void ProfileDrawing::drawVertices(int part, const InputProfile2& outline) const
             }
 }
 
-void ProfileDrawing::drawIntervals(int part, const InputProfile2& outline) const
+void ProfileDrawing::drawIntervals(int part, Profile& profile) const
 {
-    for (int contour = 0; contour < outline.contours.count(); contour++) {
+    for (int contour = 0; contour < profile.inputOutline()->contours.count(); contour++) {
         const CurveIntervals* list = m_editor.partProfile(part == ProfileEditorState::Perimeter, contour);
         for (int i = 0; list && i < list->intervals.count(); i++) {
             const MaterialInterval& interval = list->intervals[i];
-            Vec2 point, normal;
-            outline.contours[contour].pointAt((interval.start + interval.end) / 2, point, &normal);
+            auto [point, normal] = m_editor.placeAt(profile, contour, (interval.start + interval.end) / 2);
             if (part == ProfileEditorState::Perimeter)
                 normal.x = -normal.x;
             drawBall(pixelOf(part, point) - normal * 9.5, interval.material);
-            if (i > 0) {
-                outline.contours[contour].pointAt(interval.start, point);
-                m_drawing.square(pixelOf(part, point), 7, red, list->dragBoundary == i - 1);
-            }
+            if (i > 0)
+                m_drawing.square(pixelOf(part, m_editor.placeAt(profile, contour, interval.start).point), 7, red,
+                                 list->dragBoundary == i - 1);
         }
     }
 }
@@ -141,7 +139,7 @@ void ProfileDrawing::drawAll() const
         if (shows(ProfileEditorState::VertexSnap))
             drawVertices(part, *outline);
         if (shows(ProfileEditorState::ShowIntervals))
-            drawIntervals(part, *outline);
+            drawIntervals(part, *profile);
     }
     if (shows(ProfileEditorState::ShowIntervals)) {
         drawBall(pixelOf({-16.5, 0}) - Vec2{0, 9.5}, m_style->frontMaterialIndex());

@@ -274,8 +274,8 @@ ColorF SampleShader::shade(const SceneX& scene, bool coverageOnly)
     };
     if (m_style != MaterialX::CARTOON)
         add(m_specular);
-    else if (m_specular.a > 0)
-        color = lighten(float(m_specular.a * m_brightness), color.a, m_diffuse);
+    else if (const double amount = m_specular.a * m_brightness; amount > 0)
+        color = lighten(float(amount), color.a, m_diffuse);
     add(reflection() * float(opacity * m_material.getReflectivity()));
 
     color.a = std::min(color.a, 1.0f);

@@ -200,11 +200,8 @@ void ProfileCurveEditor::findOutline(const Vec2& p)
     }
     point = hit->point;
     normal = hit->normal;
-    const CompositeCurve2& exact = *curve(part, contour);
-    if (!(flags & VertexSnap) || !exact.paramOfPoint(point, boundaryReach * unitsPerPixel, fraction)) {
+    if (!(flags & VertexSnap) || !curve(part, contour)->paramOfPoint(point, boundaryReach * unitsPerPixel, fraction))
         fraction = fractionOf(*hit);
-        exact.pointAt(fraction, point);
-    }
 }
 
 bool ProfileCurveEditor::grabBoundary(const Hit& hit)
@@ -212,10 +209,7 @@ bool ProfileCurveEditor::grabBoundary(const Hit& hit)
     const CurveIntervals* list = intervals();
     for (int i = 1; list && i < list->intervals.count(); i++) {
         const double start = list->intervals[i].start;
-        Vec2 exact;
-        curve(part, contour)->pointAt(start, exact);
-        const std::optional<Hit> boundary = nearestOn(part, contour, mirrored(part, exact));
-        if (!boundary || pixels(length(boundary->point - hit.point)) > boundaryReach)
+        if (pixels(length(placeAt(*profile(part), contour, start).point - hit.point)) > boundaryReach)
             continue;
         m_pressState = Grabbed;
         grabFraction = boundaryFraction = start;
@@ -238,13 +232,12 @@ void ProfileCurveEditor::findMarker(const Vec2& p)
     part = NoPart;
     point = p - badge;
     for (int i : {Perimeter, Hole})
-        for (int k = 0; const CompositeCurve2* exact = curve(i, k); k++) {
+        for (int k = 0; curve(i, k); k++) {
             const CurveIntervals* list = partProfile(i == Perimeter, k);
             for (int band = 0; list && band < list->intervals.count(); band++) {
                 const MaterialInterval& interval = list->intervals[band];
-                Vec2 marker, outward;
-                exact->pointAt((interval.start + interval.end) / 2, marker, &outward);
-                marker = marker - outward * (markerOffset * unitsPerPixel);
+                const Place middle = placeAt(*profile(i), k, (interval.start + interval.end) / 2);
+                const Vec2 marker = middle.point - middle.normal * (markerOffset * unitsPerPixel);
                 if (pixels(length(marker - mirrored(i, p))) > markerReach)
                     continue;
                 point = marker;

@@ -2,6 +2,7 @@
 #include "../tools/typed_text.h"
 #include "application.h"
 #include "document/camera_manager.h"
+#include "document/default_scene.h"
 #include "document/object_manager.h"
 #include "document/undo.h"
 #include "modeling/extruded_object.h"
@@ -105,6 +106,23 @@ TEST_F(ProfileEditor, BoundariesAreMadeMovedAndRemoved)
         undoLastStep(&application.scene());
         EXPECT_EQ(bands(), "1 30 2 60 3 100 ");
         clearUndoHistory(&application.scene());
+    }
+}
+
+// Also on a curve, whose parameter doesn't run evenly: there the pointer finds it again.
+TEST_F(ProfileEditor, ABoundaryIsWhereTheClickWas)
+{
+    style->setPerimProfile(libraryProfileInScene(&application.scene(), libraryProfileIndex("Round, Quarter"))->name());
+    editor.setStyle(style);
+    for (double place : {0.2, 0.5, 0.8}) {
+        SCOPED_TRACE(place);
+        intervals().reset();
+        gesture({onBevel(place)});
+        ASSERT_EQ(intervals().intervals.count(), 2);
+        const double start = intervals().intervals[1].start;
+        gesture({onBevel(place), onBevel(place + 0.1)});
+        ASSERT_EQ(intervals().intervals.count(), 2);
+        EXPECT_GT(intervals().intervals[1].start, start + 0.02);
     }
 }
 

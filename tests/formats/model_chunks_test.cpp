@@ -116,6 +116,19 @@ TEST_F(ModelChunks, FactIndexWidth)
     }
 }
 
+// Other programs write them in any length, which would show as blotches.
+TEST_F(ModelChunks, FactNormals)
+{
+    auto* strip = new ObjectP(&scene, "strip");
+    fillStrip(strip->customMesh(), 10);
+    for (PackedVertex& vertex : strip->customMesh().vertices)
+        vertex.nz = 1 + vertex.x;
+    const Members created = objectsOf(read_fact, written(write_fact, strip));
+    ASSERT_EQ(created.count(), 1);
+    for (const PackedVertex& vertex : meshOf(created[0]).vertices)
+        EXPECT_EQ(vertex.nz, 1);
+}
+
 // Others smooth between all faces that have a bit in common. The round edge leads smoothly from the front to every
 // side, and still the sides are sharp to each other.
 TEST_F(ModelChunks, EdgesIn3ds)

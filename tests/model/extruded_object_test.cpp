@@ -313,15 +313,18 @@ TEST(ProfileSequence, ShowsOneProfileByTheFrame)
     // At random, each round shows every profile once; the same seed gives the same order.
     sequence->cycleOption = ProfileM::Randomize;
     sequence->setStartFrame(0);
-    sequence->setRandomSeed(7);
-    const std::string order = shown();
-    for (int round = 0; round < 12; round += 6) {
-        EXPECT_EQ(order[round], order[round + 1]);
-        EXPECT_EQ(order[round] + order[round + 2] + order[round + 4], '0' + '1' + '2');
+    for (int seed : {7, -1}) {
+        sequence->setRandomSeed(seed);
+        const std::string order = shown();
+        for (int round = 0; round < 12; round += 6) {
+            EXPECT_EQ(order[round], order[round + 1]);
+            EXPECT_EQ(order[round] + order[round + 2] + order[round + 4], '0' + '1' + '2');
+        }
+        sequence->setRandomSeed(8);
+        shown();
+        sequence->setRandomSeed(seed);
+        EXPECT_EQ(shown(), order);
     }
-    sequence->setRandomSeed(8);
-    sequence->setRandomSeed(7);
-    EXPECT_EQ(shown(), order);
 
     // The object follows the frame, and another one on the same sequence does, too.
     sequence->cycleOption = ProfileM::Loop;

@@ -273,6 +273,27 @@ TEST_F(FontTest, CollectionMemberIsFoundByItsName)
     EXPECT_EQ(Font(FontFileKind::TrueType, "Another", path.c_str(), nullptr).advance('W'), 0);
 }
 
+// "2 index /CharStrings" ends the subroutines of most Type 1 fonts, "dup /CharStrings" those of others.
+TEST_F(FontTest, SubroutinesMayEndWithDup)
+{
+    const std::string path =
+        *installedFonts([](const char* p) { return std::string(p).ends_with("NimbusSans-Regular.pfb"); }).begin();
+    std::string bytes = TextFiles::read(path);
+    const size_t start = bytes.find("eexec") + 12; // after the line's end and the head of the encrypted segment
+    for (bool encrypts : {false, true}) {
+        unsigned short key = 55665;
+        for (size_t i = start; i < bytes.size(); i++) {
+            const unsigned char old = (unsigned char)bytes[i], now = (unsigned char)(old ^ (key >> 8));
+            key = (unsigned short)(((encrypts ? now : old) + key) * 52845 + 22719);
+            bytes[i] = char(now);
+        }
+        if (!encrypts)
+            bytes.replace(bytes.find("2 index /CharStrings"), 7, "    dup");
+    }
+    const Font font(FontFileKind::Type1, "", writeFile("dup.pfb", bytes).c_str(), nullptr);
+    EXPECT_TRUE(font.hasGlyph('A'));
+}
+
 TEST_F(FontTest, CutFilesAreReadAsFarAsTheyGo)
 {
     for (bool (*isWanted)(const char*) : {isTrueTypeFontPath, isType1FontPath}) {

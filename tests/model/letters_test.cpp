@@ -95,28 +95,33 @@ TEST(Letters, FrontsCoverEveryGlyph)
 {
     LetterOptions options;
     options.size = 40;
+    const auto missing = [](const Array<Ring>& loops) {
+        const FaceWalls walls(loops, 0, FaceWalls::UntilTheyMeet);
+        double sum = 0;
+        Array<WallPoint> points;
+        for (int i = 0; i < loops.count(); i++) {
+            sum += area(loops[i]);
+            walls.follow(i, Array<double>(), Array<double>(), points);
+            for (int k = 1; k < points.count(); k++) {
+                Ring quad;
+                for (const WallPoint* p : {&points[k - 1], &points[k]})
+                    quad.append(p->place);
+                for (const WallPoint* p : {&points[k], &points[k - 1]})
+                    quad.append(p->place + p->inward.way * p->inward.limit);
+                sum -= area(quad);
+            }
+        }
+        return sum;
+    };
     for (const std::string& path : installedFonts(isTrueTypeFontPath)) {
         const Quorvane::Font font(FontFileKind::TrueType, "", path.c_str(), nullptr);
         for (int code = 33; code < 256; code += code < 127 ? 1 : 4) {
             if (font.advance(code) <= 0)
                 continue;
-            const Array<Ring> loops = loopsOf(letterFace(font, code, options));
-            const FaceWalls walls(loops, 0, FaceWalls::UntilTheyMeet);
-            double missing = 0;
-            Array<WallPoint> points;
-            for (int i = 0; i < loops.count(); i++) {
-                missing += area(loops[i]);
-                walls.follow(i, Array<double>(), Array<double>(), points);
-                for (int k = 1; k < points.count(); k++) {
-                    Ring quad;
-                    for (const WallPoint* p : {&points[k - 1], &points[k]})
-                        quad.append(p->place);
-                    for (const WallPoint* p : {&points[k], &points[k - 1]})
-                        quad.append(p->place + p->inward.way * p->inward.limit);
-                    missing -= area(quad);
-                }
-            }
-            EXPECT_NEAR(missing, 0, 0.5) << path << " code " << code;
+            PolyShape2 face = letterFace(font, code, options);
+            EXPECT_NEAR(missing(loopsOf(face)), 0, 0.5) << path << " code " << code;
+            face.sliceAtGrid(15, 15, 0, 0, true); // more points on its edges
+            EXPECT_NEAR(missing(loopsOf(face)), 0, 0.5) << path << " code " << code << " with meshing";
         }
     }
 }

@@ -103,6 +103,13 @@ TEST_F(Shading, HighlightsAndAmbientLight)
     expectShade({0.5f, 0.3f, 0.2f, 1}); // 0.5 × 0.2 more
     material.style = MaterialX::CARTOON;
     expectShade({0.84f, 0.52f, 0.36f, 1}); // a fifth of the way to white
+    double sharpness, brightness;
+    material.getSpecular(sharpness, brightness);
+    material.setSpecular(sharpness, 0); // nothing of it is seen, also where the surface is clear
+    material.setTransparency(0.5);
+    expectShade({0.4f, 0.2f, 0.1f, 0.5f});
+    material.setSpecular(sharpness, brightness);
+    material.setTransparency(0);
 
     LightX& ambient = *new LightX(&scene, "ambient");
     ambient.setType(LightX::AMBIENT);
