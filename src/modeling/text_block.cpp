@@ -153,8 +153,11 @@ void TextBlock::insertChar(int index, int code, const TextAttr& attr, bool force
 
 bool TextBlock::removeChar(int i)
 {
-    if (i >= 0 && i < charCount())
+    if (i >= 0 && i < charCount()) {
         chars.removeRange(i, 1);
+        for (TextLine& line : lines) // a text without its font isn't laid out again
+            line.firstChar -= line.firstChar > i;
+    }
     return charCount() == 0;
 }
 

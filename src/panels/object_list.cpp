@@ -130,7 +130,10 @@ void ObjectList::fill()
         for (const Listed* letter : ofText)
             add(submenu, *letter);
     }
-    m_menu.setFixedCaption(describeSelection(objects).c_str(), false);
+    const std::string shown = describeSelection(objects);
+    const auto marked = std::ranges::find(m_entries, shown, &Entry::name);
+    m_menu.selectItemById(marked == m_entries.end() ? 0 : marked->id); // 0: the first item
+    m_menu.setFixedCaption(shown.c_str(), false);
 }
 
 void ObjectList::choose(int id, bool extend)

@@ -197,7 +197,7 @@ void VolmoObjectPanel::stackPanes()
 void VolmoObjectPanel::onTimeChanged()
 {
     Object* const object = m_shown ? manager().currentObject() : nullptr;
-    if (object && group(*m_shown).isInfoOpen())
+    if (object)
         showPlacement(group(*m_shown).controls, *object);
 }
 
@@ -339,7 +339,8 @@ void VolmoObjectPanel::place(bool reset)
 void VolmoObjectPanel::renameObject()
 {
     Object* const object = manager().currentObject();
-    const std::string name = controls.text(Name);
+    std::string name = controls.text(Name);
+    SceneMember::sanitizeName(name.data());
     if (!object || name == object->name())
         return;
     if (sceneHasName(currentScene(), name.c_str()))

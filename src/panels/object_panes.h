@@ -90,7 +90,6 @@ public:
     void show();
     void hide();
     int stack(); // one below the other; answers where the last one ends
-    bool isInfoOpen() const { return m_panes[0]->isOpen(); }
 
     Controls controls;
 

@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <string_view>
 #include <utility>
 
 static VolmoObjectManager& manager()
@@ -201,8 +202,8 @@ struct PrimitiveLook {
     const char* sizes[3]; // null: hidden
     double thirdMaximum;
     struct {
-        const char* text;
-        int index;
+        std::string_view text;
+        int index = -1; // none
     } faces[6];
 };
 
@@ -290,9 +291,21 @@ constexpr Setting<ObjectP> sizeSetting()
             }};
 }
 
+const PrimitiveLook& lookOf(const ObjectP& object)
+{
+    return primitiveLooks[object.primitiveType() - 1];
+}
+
+// The boxes name the faces of the current object. Others that are selected, too, have these in another order, or not at
+// all.
 int faceIndex(const ObjectP& object, int box)
 {
-    return primitiveLooks[object.primitiveType() - 1].faces[box].index;
+    const auto* current = dynamic_cast<const ObjectP*>(manager().currentObject());
+    const std::string_view name = lookOf(current && isPrimitive(*current) ? *current : object).faces[box].text;
+    for (const auto& face : lookOf(object).faces)
+        if (face.text == name)
+            return face.index;
+    return -1;
 }
 
 template <int box>
@@ -320,7 +333,7 @@ const Setting<ObjectP> primitiveSettings[] = {
 
 void showPrimitive(Controls& controls, ObjectP& object)
 {
-    const PrimitiveLook& look = primitiveLooks[object.primitiveType() - 1];
+    const PrimitiveLook& look = lookOf(object);
     for (int i = 0; i < 3; i++) {
         controls.setVisible(PrimitiveSize + i, look.sizes[i]);
         if (look.sizes[i])
@@ -328,9 +341,10 @@ void showPrimitive(Controls& controls, ObjectP& object)
     }
     controls.find<qvSlider>(PrimitiveSize + 2)->setMaximum(look.thirdMaximum);
     for (int i = 0; i < 6; i++) {
-        controls.setVisible(PrimitiveFace + i, look.faces[i].text);
-        if (look.faces[i].text)
-            controls.showText(PrimitiveFace + i, look.faces[i].text);
+        const std::string_view text = look.faces[i].text;
+        controls.setVisible(PrimitiveFace + i, !text.empty());
+        if (!text.empty())
+            controls.showText(PrimitiveFace + i, text.data());
     }
     controls.fill(object, primitiveSettings);
 }

@@ -331,8 +331,10 @@ bool VolmoTextDialog::isChanged(const TextBlock* before) const
 
 bool VolmoTextDialog::accept()
 {
-    if (!isChanged(m_block))
+    if (!isChanged(m_block)) {
+        getApp()->objectManager->selectTextBlockObjects(m_block->name(), false); // as after an edit
         return true;
+    }
     if (m_block && !getApp()->objectManager->lettersShareTheirPlace(*m_block) &&
         alertBox(this, "Warning: Editing text may reset the orientation of some characters.", "Keep Edits",
                  "Cancel Edits") == 2)

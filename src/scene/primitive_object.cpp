@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 static const char* const kindWords[] = {"CUSTOM", "SPHERE",   "PLANE",    "CUBE", "CYLINDER", "CONE",
                                         "TORUS",  "PYRAMID3", "PYRAMID4", "DISK", "NULL"}; // by PrimitiveKind
@@ -56,7 +57,8 @@ void ObjectP::replaceGeometry(ObjectP& other)
 {
     m_custom.mesh = other.m_custom.mesh;
     meshChanged();
-    setHardShadingAngle(other.hardShadingAngle == -1 ? -1 : hardShadingAngle, true);
+    const double own = std::exchange(hardShadingAngle, other.hardShadingAngle); // the new normals go by that one
+    setHardShadingAngle(hardShadingAngle == -1 ? -1 : own, true);
 }
 
 // ---- The parts of flags
@@ -207,9 +209,10 @@ bool ObjectP::isClosed()
 
 void ObjectP::setHardShadingAngle(double degrees, bool apply)
 {
-    Object::setHardShadingAngle(degrees, apply);
     PackedObjDB& mesh = m_custom.mesh;
-    if (apply && mesh.polygonCount() && (degrees >= 0 || !mesh.normalCount())) {
+    const bool keepsNormals = degrees < 0 && hardShadingAngle < 0 && mesh.normalCount(); // those of its file
+    Object::setHardShadingAngle(degrees, apply);
+    if (apply && mesh.polygonCount() && !keepsNormals) {
         mesh.smoothNormals(degrees);
         meshChanged();
     }

@@ -212,9 +212,10 @@ int VolmoTextEdit::placeAt(const qvPoint& p, bool dragging) const
     for (int i = lines[line].firstChar; i < lineEnd(line); i++)
         if (x < xOf(i) + m_block->chars[i].width / 2)
             return i;
-    // A drag beyond the end takes the line break along.
-    const bool isBeyond = x > xOf(lineEnd(line)) && line + 1 < lines.count();
-    return lineEnd(line) + (dragging && isBeyond);
+    // A drag beyond the end takes the line break along, but not that of an empty line.
+    const int end = lineEnd(line);
+    const bool isBeyond = end > lines[line].firstChar && x > xOf(end) && line + 1 < lines.count();
+    return end + (dragging && isBeyond);
 }
 
 // ---- Drawing

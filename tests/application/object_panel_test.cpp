@@ -99,6 +99,7 @@ TEST(ObjectPanel, EachActionIsOneStepForAllSelected)
                           {"click id:8", 1},
                           {"click id:12\ntype \"Logo\"\nkey Enter", 1},
                           {"click id:12\ntype \"Logo\"\nkey Escape", 0},
+                          {"click id:12\ntype a\\b\nkey Enter\nclick id:12\ntype a\\b\nkey Enter", 1},
                       });
     }
     editor.select({makeSolid(PrimitiveSphere, 10), makeSolid(PrimitiveCube, 30)});
@@ -130,6 +131,16 @@ TEST(ObjectPanel, FieldsTakeOnlyWhatMakesSense)
              "\" text id:" + std::to_string(c.id));
     EXPECT_EQ(outline->transform().scale().x, 100);
     EXPECT_EQ(outline->hardShadingAngle, -1);
+}
+
+TEST(ObjectPanel, InfoShowsWhereASolidWasMovedWhileItWasClosed)
+{
+    ObjectEditor editor;
+    editor.scene().select(makeSolid(PrimitiveCube, 10));
+    editor.panel.update(0);
+    editor.app->objectManager->currentObject()->transform().setTranslation({70, 0, 0});
+    editor.panel.onTimeChanged(); // as after each move
+    play("click class:VolmoObjectPanel 9 154\nexpect 70 text id:17");
 }
 
 // Its letters have a place of their own each, as they were turned about one point.
@@ -264,6 +275,12 @@ TEST(ObjectPanel, EachPrimitiveBecomesEachOther)
                       sizes[alike[from]][alike[to]])
                 << names[from] << " to " << names[to];
         }
+
+    // A box stands for the faces of its name.
+    ObjectP &cube = *makeSolid(PrimitiveCube, 10), &cylinder = *makeSolid(PrimitiveCylinder, 10);
+    editor.select({&cube, &cylinder});
+    play("click text:Left\nclick text:Top");
+    EXPECT_EQ(std::string({cylinder.faceOn(0), cylinder.faceOn(1), cylinder.faceOn(2)}), std::string({1, 0, 1}));
 
     ObjectP& ball = *makeSolid(PrimitiveSphere, 10);
     ObjectP& model = *static_cast<ObjectP*>(makeObject(ObjectKind::Model, "Teapot"));

@@ -156,6 +156,9 @@ TEST_F(TextDialog, NewText)
     edit(nullptr, "type \"A b\"\nclick id:10\nkey ctrl+Enter");
     EXPECT_EQ(scene.objectCount(), 2);
     EXPECT_EQ(scene.selectionCount(), 2);
+    scene.select(scene.objectAt(0));
+    edit(&text(), "key ctrl+Enter"); // without a change
+    EXPECT_EQ(scene.selectionCount(), 2);
     EXPECT_STREQ(text().attrAt(0)->name, "Liberation Sans");
     EXPECT_EQ(text().attrAt(0)->alignment, AlignCenter);
     edit(nullptr, "type c\nkey ctrl+Enter");

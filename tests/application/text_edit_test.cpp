@@ -147,6 +147,7 @@ TEST_F(TextEdit, Mouse)
         {"ab\r\rcd", "click id:1 30 80", "ab/*/cd"},
         {"ab cd", "drag id:1 7 30 45 30 3", "* cd"},
         {"ab\rcd", "drag id:1 30 30 400 30 3", "a*cd"}, // the line break, too
+        {"ab\r\rcd", "drag id:1 7 30 400 80 3", "*/cd"},
         {"ab cd", "double id:1 30 30", "* cd"},
         {"ab cd ef", "press id:1 80 30\nrelease\nwait 1000\ndouble id:1 80 30", "ab * ef"},
         {"", "double id:1 30 30", "*"},

@@ -219,8 +219,14 @@ TEST(PrimitiveObject, FollowsItsModel)
     model.customMesh().vertices[0].nz = 0.5f;
     model.setHardShadingAngle(-1, true);
     EXPECT_EQ(normal(), 0.5f);
+    reloaded.customMesh() = model.customMesh();
     model.setHardShadingAngle(100, true);
     EXPECT_NE(normal(), 0.5f);
+    model.setHardShadingAngle(-1, true); // they are gone: it is smoothed like one without
+    EXPECT_EQ(normal(), 1);
+    model.setHardShadingAngle(100, true);
+    model.replaceGeometry(reloaded);
+    EXPECT_EQ(normal(), 0.5f);
 
     model.applySphericalTexCoords();
     const PackedVertex& right = model.customMesh().vertices[1];

@@ -182,6 +182,11 @@ TEST(TextBlock, GroupsItsObjectsForAnimations)
     EXPECT_EQ(groups(&TextBlock::nextLineGroup), "abc,def");
     EXPECT_EQ(groups(&TextBlock::nextLayoutLineGroup), "ab,c,def");
     EXPECT_EQ(groups(&TextBlock::nextWordGroup), "ab,c,de,f");
+
+    Array<SceneMember*> kept = scene.members(ObjectMember);
+    kept.removeRange(0, 1);
+    scene.deleteObjectsNotNamed(kept);
+    EXPECT_EQ(groups(&TextBlock::nextLayoutLineGroup), "b,c,def");
 }
 
 TEST(TextBlock, CopiesEverything)
