@@ -31,7 +31,7 @@ static int create(SceneX* scene, bool interactive, const char* name, Make make)
     recordUndoCreatedOne(&object);
     scene->select(&object);
     objects.finishCreation(!countBefore);
-    updatePanel(PreviewPanel, 1);
+    updatePanel(PreviewPanel); // also its menus: the first object sets the lens
     return 0;
 }
 

@@ -122,7 +122,7 @@ void takeNewObjects(const NewObjects& made)
     if (made.recordUndo)
         recordUndoCreated(made.objects);
     manager.finishCreation(made.firstObject == 0);
-    updatePanel(PreviewPanel, 1);
+    updatePanel(PreviewPanel); // also its menus: the first object sets the lens
 }
 
 static constexpr int noObjectsText = 254, unreadableText = 255;

@@ -384,6 +384,7 @@ int VolmoSceneManager::writeSceneToMemory(HGLOBAL block, int offset, int& size, 
     MemCmdIO io(this);
     if (!currentScene || io.setOutput(block, size_t(offset)))
         return -1;
+    const CameraOnline online; // else the title's own view would not come back
     currentScene->markUsedMembers();
     if (!keepSaveFlags)
         for (int type : {ObjectMember, AnimTrackMember, TextBlockMember})
@@ -455,6 +456,7 @@ std::string VolmoSceneManager::sceneText()
 try {
     if (!currentScene)
         return {};
+    const CameraOnline online;
     SceneX& scene = *currentScene;
     scene.markUsedMembers(0);
     for (int type : {ObjectMember, AnimTrackMember, TextBlockMember})
@@ -506,6 +508,7 @@ int VolmoSceneManager::saveProject(qvFileSpec& file, bool alwaysAsk)
                 return -1;
         }
     }
+    const CameraOnline online;
     if (writeSceneFile(target.path())) {
         tell(std::string("Unable to save:\r") + target.path());
         return -1;

@@ -169,7 +169,6 @@ int VolmoSceneManager::importScene(const char* path, bool cameras, bool objects)
     updatePanel(ObjectPanel);
     updatePanel(AnimationControlPanel);
     app.objectManager->selectionChanged();
-    updatePanel(PreviewPanel);
     return isWhole ? 0 : -1;
 }
 
@@ -181,5 +180,7 @@ bool VolmoSceneManager::importSceneDialog(qvFileSpec& file)
     enum { Both = 1, Objects, Camera };
     const int answer = askUser(Objects, "Would you like to import the Camera data, Object data, or both?", "Both",
                                "Objects", "Camera");
-    return !importScene(file.path(), answer != Objects, answer != Camera);
+    const int result = importScene(file.path(), answer != Objects, answer != Camera);
+    updatePanel(PreviewPanel); // only now the offline view is back
+    return !result;
 }

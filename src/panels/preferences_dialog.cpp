@@ -268,5 +268,7 @@ void VolmoPrefsDialog::restoreFactoryFiles()
 void VolmoSceneManager::showPreferences()
 {
     VolmoPrefsDialog().run();
-    updatePanel(PreviewPanel, 1);
+    updatePanel(PreviewPanel); // the usual floor and background may have come back
+    updatePanel(ProfilePanel);
+    updatePanel(LightPanel, 1);
 }

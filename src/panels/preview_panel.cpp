@@ -191,7 +191,6 @@ void Volmo3DPanel::refresh(int)
 {
     sceneManager().cameraOffline = false;
     update(0);
-    alignLightView();
 }
 
 void Volmo3DPanel::update(int kind)
@@ -204,6 +203,8 @@ void Volmo3DPanel::update(int kind)
     }
     if (kind == 0 || kind == 1)
         redrawViewer();
+    if (kind == 0)
+        alignLightView();
 }
 
 static void setChecked(qvCheckbox& box, bool on)

@@ -23,13 +23,14 @@ enum Key {
     FirstControlDigit = 1048 // Ctrl+0
 };
 
-// With Ctrl, as the menus show them
+// With Ctrl, as the menus show them, and the comma
 constexpr struct {
     char key;
     int command;
 } shortcuts[] = {{'n', NewSceneCommand},   {'o', OpenSceneCommand},       {'z', UndoCommand},
                  {'y', RedoCommand},       {'d', DuplicateCommand},       {'a', SelectAllCommand},
-                 {'t', CreateTextCommand}, {'f', OpenIllustratorCommand}, {'p', CreatePrimitiveCommand}};
+                 {'t', CreateTextCommand}, {'f', OpenIllustratorCommand}, {'p', CreatePrimitiveCommand},
+                 {',', PreferencesCommand}};
 
 }
 

@@ -4,6 +4,7 @@
 #include "anim/anim_pose.h"
 #include "anim/anim_transition.h"
 #include "document/app.h"
+#include "document/camera_manager.h"
 #include "document/object_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
@@ -57,6 +58,7 @@ void fillTrackMenu(qvMenu& menu)
 
 void addCameraTrack()
 {
+    const CameraOnline online; // the first pose keeps the title's own view
     Members cameras;
     cameras.append(currentScene()->cameraAt(0));
     tracks().addTrack("Camera Track", cameras, AnimTrack::CameraTrack);

@@ -2,6 +2,7 @@
 
 #include "anim/anim_globals.h"
 #include "document/app.h"
+#include "document/camera_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
 #include "document/ui_strings.h"
@@ -141,6 +142,7 @@ bool TrackPresets::load(const std::string& name, bool append)
     m_presets.latest = name;
     bool recorded = false;
     const auto recordUndo = [&] {
+        const CameraOnline online; // the step has the camera, too
         if (!std::exchange(recorded, true))
             tracks().recordUndo(true);
     };

@@ -75,6 +75,11 @@ bool isFocus(const Entry& entry)
     return entry.source == Entry::Focus;
 }
 
+bool hasButton(const Keys& keys)
+{
+    return keys[VK_LBUTTON] || keys[VK_RBUTTON] || keys[VK_MBUTTON];
+}
+
 // ---- What an outlet or the script reports
 
 class Input : public OutletListener
@@ -100,7 +105,7 @@ public:
         if (mouseWatcher)
             mouseWatcher(nullptr, WM_MOUSEMOVE, pointer);
         // Controls hold the mouse while it hovers over them; without this they would stay lit.
-        if (isAlive(capture) && !held[VK_LBUTTON] && !held[VK_RBUTTON] && !held[VK_MBUTTON])
+        if (isAlive(capture) && !hasButton(held))
             PostMessage(capture, WM_MOUSEMOVE, 0, packed(-1, -1));
     }
     void buttonChanged(int key, bool down, int x, int y, uint32_t time) override
@@ -203,6 +208,8 @@ private:
             if (control)
                 return u"m"; // 13 would be Enter, and press OK
         }
+        if (control && text == ",")
+            return u","; // the one sign that is a shortcut
         if (control)
             return key >= 'A' && key <= 'Z' ? std::u16string{char16_t(key - 'A' + 1)} : std::u16string();
         std::u16string plain = utf16FromUtf8(text);
@@ -328,6 +335,7 @@ bool takeQueued(MSG& out, const Filter& filter, bool remove)
             continue;
         }
         if (!address(waiting[i], message)) {
+            heldForMessage = waiting[i].keys; // a button that was let go over a disabled window is up, too
             waiting.erase(waiting.begin() + i);
             continue;
         }
@@ -469,8 +477,11 @@ void takeInputFrom(Window& w)
 {
     auto hasInside = [&](HWND handle) { return isAlive(handle) && windowOf(handle)->isInside(w); };
     const HWND handle = w.handle, parent = w.parent ? w.parent->handle : nullptr;
-    if (hasInside(capture))
-        capture = nullptr;
+    if (hasInside(capture)) {
+        const HWND holder = std::exchange(capture, nullptr);
+        if (!w.enabled() && !hasButton(heldForMessage)) // a dialog opens, whose loop would drop what is posted
+            SendMessage(holder, WM_MOUSEMOVE, 0, packed(-1, -1));
+    }
     if (hasInside(focus) && parent && !SetFocus(parent))
         changeFocus(nullptr);
     if (active != handle)

@@ -625,8 +625,8 @@ void X11Outlet::look(bool fresh)
 KeySym X11Outlet::signOf(unsigned keycode)
 {
     KeySym sign = XkbKeycodeToKeysym(m_display, KeyCode(keycode), 0, 0);
-    for (int group = 0; group < 4 && !keyOf(sign); group++)
-        sign = XkbKeycodeToKeysym(m_display, KeyCode(keycode), group, 0);
+    for (int i = 0; i < 8 && !keyOf(sign); i++) // at last with Shift: French keyboards have the digits there
+        sign = XkbKeycodeToKeysym(m_display, KeyCode(keycode), i % 4, i / 4);
     return sign;
 }
 

@@ -293,7 +293,7 @@ void Camera::frameAll(double margin, bool local)
     for (int i = 0; i < scene()->objectCount(); i++) {
         Object* object = scene()->objectAt(i);
         auto* whole = static_cast<Object*>(scene()->selectableAncestor(object)); // a part hides with it
-        if (whole->isVisible() && renderHost().isObjectShown(*whole))
+        if (whole->isEnabled() && renderHost().isObjectShown(*whole))
             shown.append(object);
     }
     frameMembers(shown, margin, local);

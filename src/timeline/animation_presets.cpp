@@ -166,6 +166,7 @@ int VolmoTrackManager::saveAnimationPreset(const char* name, const char* folder)
         return refuse("There are no selected segments.");
 
     SceneX& scene = *currentScene();
+    const CameraOnline online;
     return savePreset(folder, name, [&](CommandIO& io) {
         char lensType[sizeof CameraState::lensType] = "";
         if (CameraX* camera = currentCamera())

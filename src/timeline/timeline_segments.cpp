@@ -6,6 +6,7 @@
 
 #include "anim/anim_transition.h"
 #include "document/app.h"
+#include "document/camera_manager.h"
 #include "document/panel_calls.h"
 #include "document/scene_manager.h"
 #include "scene/scene.h"
@@ -352,6 +353,7 @@ void VolmoTrackManager::clearRange(Row* row, int first, int last)
 // Tracks that have none left get a new pose.
 static void removeSelectedSegments(VolmoTrackManager& tracks)
 {
+    const CameraOnline online; // the new pose of a camera keeps the title's own view
     for (int i = 0; VolmoTrackControl* row = tracks.trackControlAt(i); i++)
         if (const VolmoTrackSegmentControl* first = row->segmentControl(row->firstSelectedSegment())) {
             tracks.applyFirstPoseFrom(row, first->segment->frameStart);

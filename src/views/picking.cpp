@@ -13,7 +13,8 @@ static bool isShown(Object& object)
 {
     SceneX& scene = *object.scene();
     const auto& whole = static_cast<DAGNode&>(*scene.selectableAncestor(&object)); // a part hides with it
-    return whole.isEnabled() && (&scene != renderHost().currentScene() || renderHost().isObjectShown(object));
+    return whole.isEnabled() && object.opacity > 0 &&
+           (&scene != renderHost().currentScene() || renderHost().isObjectShown(object));
 }
 
 PickedElement pickAlongRay(SceneX* scene, const Segment3& ray, bool flat, const Array<Object*>* objects)

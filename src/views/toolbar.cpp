@@ -91,6 +91,7 @@ void VolmoToolbar::apply(int mode, int tool)
     aimManipulator(m_mode, m_tool);
     getApp()->sceneManager->setViewerMode(m_mode);
     getApp()->sceneManager->setViewerTool(m_tool);
+    invalidate(); // the name under the pointer is worded for the mode
 }
 
 void VolmoToolbar::selectTool(int tool)

@@ -217,6 +217,8 @@ void ViewManipulator::end(bool alt, bool control)
         return;
     if (press.mode == Zoom)
         return zoom(press);
+    if (!press.moved && m_target == LightTarget) // nor does a click with a borrowed camera tool pick
+        return;
     if (press.mode == Select || !press.moved)
         return select(press, alt, control);
     if (press.isRefused)

@@ -31,8 +31,11 @@ TEST(Picking, TakesTheNearestThatIsShown)
     EXPECT_EQ(pick(101, 101, 0, 50), -1);
     EXPECT_EQ(pick(1, 1, 0, 0), 0);
     EXPECT_EQ(pick(1, 101, 0, 0), -1);
-    scene.objectAt(0)->setFlag(true, DAGNode::Disabled);
+    scene.objectAt(0)->setOpacity(0);
     EXPECT_EQ(pick(101, 101, 50, 50), 1); // the third one lies as near
+    scene.objectAt(0)->setOpacity(1);
+    scene.objectAt(0)->setFlag(true, DAGNode::Disabled);
+    EXPECT_EQ(pick(101, 101, 50, 50), 1);
 
     Array<Object*> list;
     list.append(scene.objectAt(2));

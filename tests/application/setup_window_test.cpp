@@ -395,9 +395,12 @@ TEST(SetupWindow, HasKeys)
     for (const auto& [key, title] :
          {std::pair("ctrl+t", "*Center Text Block*"), {"ctrl+f", "*Illustrator*"}, {"ctrl+o", "*save the current*"}})
         play(std::string("key ") + key + "\nexpect \"" + title + "\" text active\nclick text:Cancel");
+    play("key ctrl+,\nexpect \"*factory settings*\" text active\nclick text:OK");
     EXPECT_EQ(state(), nothing);
     play("key ctrl+d\nkey ctrl+n\nanswer No"); // to the question whether to save
     EXPECT_EQ(window.scene().objectCount(), 0);
+    play("choose id:4 \"Fisheye (12mm)\"\nkey ctrl+p\nexpect \"*Normal*\" text id:4"); // the first one sets the lens
+    manager.undo();
 
     const qvFrameWindow& frame = *window.frames().frameWindow; // named after the file that the scene comes from
     qvFileSpec file(window.path("Title.qvp").c_str());

@@ -302,6 +302,37 @@ TEST_F(TimelinePanelTest, ADeletedCameraTrackLeavesTheSameViewAgain)
     EXPECT_LT(length(camera.getEye() - left), 1e-6);
 }
 
+TEST_F(TimelinePanelTest, TheTitleKeepsItsOwnViewWhileTheCameraIsOffline)
+{
+    VolmoSceneManager& scenes = *app->sceneManager;
+    VolmoCameraManager& cameras = *app->cameraManager;
+    qvFileSpec file(path("title.qvp").c_str());
+    const std::string damaged = path("damaged.qvp");
+    TextFiles::write(plat::toLinux(damaged.c_str()), "Version 4\nnonsense");
+    const std::string command = "choose id:10028 ";
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"save and open", [&] { scenes.saveProject(file, false), app->openScene(file.path()); }},
+        {"open a damaged one", [&] { play([&] { EXPECT_NE(app->openScene(damaged.c_str()), 0); }, "answer ok"); }},
+        {"add a track", [&] { play(command + "\"Add Camera Track\""); }},
+        {"reset it", [&] { play(command + "\"Reset Selected Tracks\""); }},
+        {"save and load a preset, undo",
+         [&] {
+             play("choose id:10262 \"Save Preset...\"\ntype Flight\nkey Enter\nanswer Track");
+             tracks.deleteSelectedTracks(nullptr, false);
+             play("click id:10262\nanswer menu=10279");
+             scenes.undo();
+         }},
+    };
+    for (const auto& [name, go] : ways) {
+        scene().cameraAt(0)->setTumbleLeftRight(10);
+        cameras.setCameraOffline(true, false, true);
+        scene().cameraAt(0)->setTumbleLeftRight(70);
+        go();
+        cameras.setCameraOffline(false, false, true);
+        EXPECT_EQ(scene().cameraAt(0)->getTumbleLeftRight(), 10) << name;
+    }
+}
+
 TEST_F(TimelinePanelTest, EachActionIsOneStep)
 {
     for (const char* name : {"A", "B", "C"})

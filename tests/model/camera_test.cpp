@@ -138,7 +138,8 @@ TEST(Camera, FramesAllObjects)
     far->transform().setTranslation({300, 50, -80});
     far->transform().setRotation({20, 30, 40});
     hidden->transform().setTranslation({90000, 0, 0});
-    hidden->setFlag(true, DAGNode::Hidden);
+    hidden->setFlag(true, DAGNode::Disabled);
+    far->setFlag(true, DAGNode::Hidden); // as the last render left it
     Array<Object*> shown;
     shown.append(near);
     shown.append(far);

@@ -179,7 +179,10 @@ TEST(Input, LeavingAWindowUnlightsTheHoveredControl)
         expect "pixel 255 255 0" pixel id:2
         move screen 5 5                    # out of the window
         expect "pixel 0 0 0" pixel id:2
+        move id:1
     )")) << plat::scriptError();
+    EnableWindow(root, FALSE); // a dialog opens
+    EXPECT_EQ(a.colour, RGB(0, 0, 0));
     DestroyWindow(root);
 }
 
