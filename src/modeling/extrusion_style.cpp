@@ -154,8 +154,8 @@ void ObjectXStyle::ensureHoleIntervals()
 
 void ObjectXStyle::bumpCounter(int i)
 {
-    int& revision = i == 0 ? revision1 : revision2;
-    revision = revision == -1 ? 1 : revision + 1;
+    // No two styles share one: an object that changes its style shall see that the bands are others.
+    (i == 0 ? revision1 : revision2) = nextChangeStamp();
 }
 
 // ---- Materials

@@ -205,9 +205,16 @@ static void selectUnusedStyles(SwatchPanel& panel, const qvEvent&)
     panel.redrawSwatches();
 }
 
-static bool hasStyledObject(SwatchPanel&)
+static bool hasCurrentStyle(SwatchPanel&)
 {
     return getApp()->objectManager->currentStyle();
+}
+
+static bool hasStyledObject(SwatchPanel&) // not always the first selected one
+{
+    Array<ObjectXStyle*> styles;
+    getApp()->objectManager->selectedStyles(styles);
+    return styles.count();
 }
 
 static bool canApplyStyle(SwatchPanel& panel)
@@ -216,7 +223,7 @@ static bool canApplyStyle(SwatchPanel& panel)
 }
 
 static constexpr SwatchCommand objectStyleCommands[] = {
-    {10311, 182, saveStyle, hasStyledObject},
+    {10311, 182, saveStyle, hasCurrentStyle},
     {10312, 183, applyStyle, canApplyStyle},
     {10313, 184, unlinkStyles, hasStyledObject},
     {10314, 185, removeStyles, hasStyledObject},

@@ -7,12 +7,14 @@
 #include "document/ui_strings.h"
 #include "document/undo.h"
 #include "panels/material_dialogs.h"
+#include "scene/image_file.h"
 #include "scene/image_map.h"
 #include "scene/scene.h"
 #include "scene/scene_operations.h"
 #include "swatches/material_manager.h"
 #include "swatches/material_style.h"
 #include "swatches/object_style_manager.h"
+#include "swatches/style_kinds.h"
 #include "timeline/track_manager.h"
 #include "ui/alerts.h"
 #include "ui/check_box.h"
@@ -396,6 +398,22 @@ void VolmoMaterialPanel::setShadingStyle(int shading)
 
 // ---- Images
 
+// The file was read again, and other swatches may show it, too.
+static void redrawSwatchesWith(const ImageFile& file)
+{
+    for (const SwatchKind kind : {MaterialSwatch, ObjectStyleSwatch}) {
+        const StyleList& swatches = binOf(kind);
+        for (int i = 0; i < swatches.count(); i++) {
+            file.scene()->clearMarks();
+            if (auto* member = memberAs<SceneMember>(swatches.at(i)->memberRef()))
+                member->mark();
+            if (file.marked)
+                swatches.at(i)->setThumbnailDirty(true);
+        }
+        redrawSwatches(styleKind(kind).panel);
+    }
+}
+
 void VolmoMaterialPanel::takeImage(int wellId)
 {
     for (size_t i = 0; i < m_wells.size(); i++) {
@@ -407,6 +425,7 @@ void VolmoMaterialPanel::takeImage(int wellId)
             return showMaterial();
         }
         style()->setMap(mapRows[i].map, well.imagePath(), well.picture());
+        redrawSwatchesWith(*style()->map(mapRows[i].map)->getImageFile());
         showMaterial();
         highlight(&well);
         afterEdit(Edit::Done);

@@ -353,6 +353,11 @@ void TextureCache::removeTexture(CachedTexture* entry)
     removeIf(false, [=](const CachedTexture& texture) { return &texture == entry && !isExternal(texture); });
 }
 
+void TextureCache::removePicture(const FilePath& path)
+{
+    removeIf(false, [&](const CachedTexture& texture) { return texture.path == path && !isExternal(texture); });
+}
+
 void TextureCache::addExternalImage(RasterImage* image, double time, bool forceAlpha)
 {
     std::unique_ptr<RasterImage> owned(image);

@@ -111,6 +111,7 @@ public:
 
     // Its owner doesn't need it any more. Pictures of the host and the checkerboard stay; null will do.
     void removeTexture(CachedTexture* entry);
+    void removePicture(const FilePath& path); // those of this file in all scenes
 
     // Takes over a picture of the host, in place of an older one of its name. Every image file whose path is that name
     // shows it.

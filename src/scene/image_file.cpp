@@ -2,6 +2,7 @@
 
 #include "core/file.h"
 #include "images/movie_service.h"
+#include "render/texture.h"
 #include "scene/keywords.h"
 #include "ui/picture.h"
 
@@ -101,6 +102,15 @@ int ImageFile::checkFile(const ImageLocator& locate, bool* foundMissing, bool ma
     else if (!m_thumbnail)
         loadThumbnail();
     return answer == -3 ? -3 : 0;
+}
+
+void ImageFile::readAgain()
+{
+    if (!m_path.exists())
+        return;
+    checkFile(nullptr, nullptr, false);
+    if (TextureCache* textures = sceneTextures())
+        textures->removePicture(m_path);
 }
 
 // ---- Text

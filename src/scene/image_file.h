@@ -32,6 +32,9 @@ public:
     // Sees whether the file is there and brings `missing` and the thumbnail up to date. One that has just gone is
     // looked for with `locate`, when that is given and mayAsk is set. 0, or -3 when `locate` wants no more questions.
     int checkFile(const ImageLocator& locate, bool* foundMissing, bool mayAsk);
+    // Chosen by the user, it may be back or hold another picture: all scenes show it as it is now. While it isn't
+    // there, they go on with what is loaded.
+    void readAgain();
 
     int write(CommandIO& io) override;
     Registry& keywordTable() override;

@@ -88,6 +88,7 @@ const FilePath* ImageMap::getImagePath() const
 void ImageMap::setImagePath(const FilePath& path)
 {
     holdFile(path);
+    getImageFile()->readAgain();
     noteMapFile(path);
 }
 

@@ -47,12 +47,14 @@ VolmoStyle* VolmoMaterialManager::offerCopyIfPlaced(VolmoStyle* style)
     return style->copyTo(style->scene(), style->name(), CopyWithinScene);
 }
 
+// By an object or a swatch. What only an undo step still refers to isn't: the scene drops it with the step.
 static bool isWorn(MaterialX& material)
 {
     const unsigned char kept = std::exchange(material.keep, 0);
-    const bool isUsed = currentScene()->isMemberUsed(&material);
+    currentScene()->markUsedMembers();
+    currentScene()->markKeptMembers();
     material.keep = kept;
-    return isUsed;
+    return material.marked;
 }
 
 // In the bin or on an object, as a drop from one onto the other makes it: nobody would miss this one.
@@ -77,7 +79,7 @@ VolmoMaterialManager::Fate VolmoMaterialManager::keepEditorMaterial(VolmoStyle* 
     if (!material || style->binRow() >= 0)
         return Gone;
     material->keep = 0;
-    if (currentScene()->isMemberUsed(material) || hasCopy(styles, *material))
+    if (isWorn(*material) || hasCopy(styles, *material))
         return Gone;
     const Fate fate = Fate(ask(241, style->name(), offersCancel ? "Cancel" : nullptr));
     if (fate != Kept)
@@ -117,7 +119,7 @@ void VolmoMaterialManager::selectUnusedStyles()
     for (int i = 0; i < styles.count(); i++) {
         VolmoStyle* style = styles.at(i);
         MaterialX* material = materialOf(*style);
-        if (!material || editedMaterial() == style || isInPalette(*style))
+        if (!material || style->binRow() < 0 || editedMaterial() == style || isInPalette(*style))
             continue;
         if (!isWorn(*material))
             styles.select(style, true);

@@ -99,6 +99,7 @@ qvPicture* VolmoObjectStyle::renderThumbnail(int width, int height)
         context.selectedOnly = true;
         return renderPicture(*currentScene(), context);
     }
+    sample.deleteUnusedMembers(); // the materials of the last picture, with their textures
     const std::unique_ptr<SceneMember> copy(newMemberCopy(&sample, *style, CopyWithinScene));
     copy->rename("tempStyle");
     sample.findObject<ObjectX>("oStyleObject")->setStyle(copy->name());

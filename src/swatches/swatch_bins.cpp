@@ -607,7 +607,11 @@ int VolmoSceneManager::askRepairSwatch(VolmoStyle& style, const char* kindWord)
         style.collectMissingImages(files);
         for (ImageFile* file : files)
             file->missing = 0; // else nobody would be asked
-        checkSceneImages(style.scene(), true);
+        SceneX& scene = *style.scene();
+        checkSceneImages(&scene, true);
+        for (int i = 0; i < scene.imageFileCount(); i++)
+            scene.imageFileAt(i)->missing = 0;
+        checkSceneImages(&scene, false); // others may lie beside them
     }
     return answer;
 }

@@ -1,10 +1,12 @@
 // The Material Editor, as a user works with it.
 #include "panels/material_panel.h"
 
+#include "../tools/typed_text.h"
 #include "anim/anim_globals.h"
 
 #include "document/member_names.h"
 #include "document/object_manager.h"
+#include "document/scene_merge.h"
 #include "panel_undo.h"
 #include "panels/material_dialogs.h"
 #include "scene/image_map.h"
@@ -99,6 +101,28 @@ TEST(MaterialPanel, KeepsWhatWouldBeMissed)
     }
 }
 
+// Undo keeps the style of a deleted title, and the style its material. That one would be missed all the same.
+TEST(MaterialPanel, KeepsTheMaterialOfADeletedTitle)
+{
+    MaterialEditor editor;
+    VolmoObjectManager& objects = *editor.app->objectManager;
+    VolmoMaterialManager& materials = *editor.app->materialManager;
+    typeText("A", textAttr("Liberation Sans", 90), true);
+    play("drag id:14 10 16 60 16 3");
+    const NamedRef worn = editor.material().ref();
+    objects.setPartMaterialOfSelection(0, worn);
+    objects.deleteSelection(false);
+    play("choose id:2 \"New Material\"\nexpect \"*permanently removed*\" text active\nanswer Yes");
+    const VolmoStyle* swatch = materials.styles.findByName(worn);
+    ASSERT_TRUE(swatch && swatch->binRow() >= 0);
+    materials.selectUnusedStyles();
+    EXPECT_TRUE(swatch->selection());
+
+    editor.app->sceneManager->undo();
+    materials.selectUnusedStyles();
+    EXPECT_FALSE(swatch->selection());
+}
+
 // Undo passes over the steps of a material that is gone, and its name is free.
 TEST(MaterialPanel, ForgetsWhatIsGone)
 {
@@ -153,8 +177,9 @@ TEST(MaterialPanel, UndoFindsAnEarlierMaterialAsItWas)
 TEST(MaterialPanel, WellsTakeImagesThatCanBeRead)
 {
     MaterialEditor editor;
-    const char red[] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 24, 0, 0, 0, '\xFF'}; // one pixel
-    std::ofstream(editor.folder / "red.tga", std::ios::binary).write(red, sizeof red);
+    char pixel[] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 24, 0, 0, 0, '\xFF'}; // a red one
+    const auto store = [&] { std::ofstream(editor.folder / "red.tga", std::ios::binary).write(pixel, sizeof pixel); };
+    store();
     std::ofstream(editor.folder / "broken.tga") << "no picture";
     const std::string choose = "click id:20\nanswer folder=" + editor.folder.string() + " type=3 file=";
     const auto imageName = [&] {
@@ -176,6 +201,23 @@ TEST(MaterialPanel, WellsTakeImagesThatCanBeRead)
     EXPECT_EQ(imageName(), "");
     editor.app->sceneManager->undo();
     EXPECT_EQ(imageName(), "red.tga");
+
+    // Chosen again, it is read again.
+    const auto green = [&] {
+        ColorF color;
+        const bool isThere = editor.material().getBumpMap()->samplePixel(0, 0, 0, color);
+        return isThere ? color.g : -1;
+    };
+    EXPECT_EQ(green(), 0);
+    std::filesystem::remove(editor.folder / "red.tga");
+    checkSceneImages(&editor.scene(), false);
+    EXPECT_EQ(green(), -1);
+    for (const int level : {51, 255}) {
+        pixel[19] = char(level);
+        store();
+        play(choose + "red.tga ok");
+        EXPECT_NEAR(green(), level / 255., 0.01);
+    }
 }
 
 TEST(MaterialPanel, ShadingsEnableWhatTheyShow)

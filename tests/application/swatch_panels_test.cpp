@@ -4,9 +4,11 @@
 #include "document/scene_merge.h"
 #include "document/undo.h"
 #include "member_text.h"
+#include "modeling/extruded_object.h"
 #include "panels/bin_panels.h"
 #include "panels/profile_panel.h"
 #include "play.h"
+#include "scene/primitive_object.h"
 #include "setup_window.h"
 #include "swatches.h"
 #include "swatches/lighting_style_manager.h"
@@ -201,6 +203,15 @@ TEST_F(SwatchPanels, SaveAndApplyWhatTheSceneHas)
     play("choose id:10415 \"Clear all Splits\"");
     scenes.saveEditedSwatches();
     EXPECT_NE(saved(), split);
+
+    // Letters get it though the first selected object is a ball.
+    open(ObjectStyleSwatch);
+    window.app->objectManager->resetStylesToDefault();
+    scene.select(ObjectP::makeSphere(&scene, "ball", 50));
+    auto* letter = scene.objectAt<ObjectX>(0);
+    scene.addToSelection(letter, true);
+    play("click id:11400\n" + command(10312));
+    EXPECT_STREQ(letter->style()->name(), "Gilt.1"); // a copy
 
     open(LightingStyleSwatch);
     LightX& light = *scene.lightAt<LightX>(1);
@@ -515,22 +526,27 @@ TEST_F(SwatchPanels, LightsGoBetweenEditorAndBin)
     EXPECT_EQ(window.scene().lightAt(0)->getType(), LightX::AMBIENT);
 }
 
-// One image is missing in two swatches, and a second window has just edited the third one.
+// One image is missing in two swatches, and one beside it in another. A second window has just edited the third one.
 TEST_F(SwatchPanels, RepairedImagesAreSeenAtOnce)
 {
     const char red[] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 24, 0, 0, 0, '\xFF'}; // one pixel
-    std::ofstream(window.folder / "red.tga", std::ios::binary).write(red, sizeof red);
-    for (const char* name : {"Photo", "Poster"})
+    const auto addPhoto = [&](const char* name, const char* file) {
+        std::ofstream(window.folder / file, std::ios::binary).write(red, sizeof red);
         static_cast<VolmoMaterialStyle&>(addPreset(MaterialSwatch, name, 0))
-            .setMap(MaterialX::ColorMap, "C:\\old place\\red.tga", nullptr);
+            .setMap(MaterialX::ColorMap, ("C:\\old place\\" + std::string(file)).c_str(), nullptr);
+    };
+    addPhoto("Photo", "red.tga");
+    addPhoto("Poster", "red.tga");
     addPreset(MaterialSwatch, "Gold");
+    addPhoto("Card", "card.tga");
     FilePath gold;
     scenes.swatchPath(MaterialSwatch, "Gold", gold);
     TextFiles::write(plat::toLinux(gold), "edited");
     checkSceneImages(&window.scene(), false);
     open(MaterialSwatch);
+    const std::string isRed = "\nexpect \"pixel 1* 5 4\" pixel id:";
     play("expect \"pixel 5 *\" pixel id:11201 30 30\nclick id:11200 8 52\nanswer Repair\nanswer folder=" +
-         window.folder.string() + " file=red.tga ok\nexpect \"pixel 1* 5 4\" pixel id:11201 30 30");
+         window.folder.string() + " file=red.tga ok" + isRed + "11201 30 30" + isRed + "11203 30 30");
     EXPECT_TRUE(scenes.swatchFileExists(MaterialSwatch, "Poster"));
     EXPECT_EQ(TextFiles::read(plat::toLinux(gold)), "edited");
 }

@@ -69,6 +69,8 @@ TEST(ExtrudedObject, ComputesOnlyWhatChanged)
         {"bevel that isn't seen", [&] { style.setPerimProfile("flat sides"); }, ""},
         {"other style", [&] { new ObjectXStyle(&scene, "later"), object.setStyle("later"); },
          "Caps Sides Geometry Bounds"},
+        {"one like it", [&] { new ObjectXStyle(&scene, "last"), object.setStyle("last"); },
+         "Geometry Bounds"}, // its bands may be others
     };
     for (const auto& step : steps) {
         step.change();
