@@ -76,7 +76,7 @@ static constexpr struct {
 void QuorvaneApp::onCommand(int id)
 {
     const int menu = id - id % 1000;
-    if (menu != PanelsMenu && menu != HelpMenu)
+    if (menu == FileMenu) // keys for the others let it play on; their menus have stopped it when they opened
         stopPlayback();
     switch (id) {
     case NewSceneCommand:

@@ -349,7 +349,7 @@ void VolmoSceneManager::afterSceneLoad(bool rebuildUi)
     tracks.clearTimelineRows(false);
     tracks.rebuildTimelineRows();
     updatePanel(AnimationControlPanel);
-    showTimelineFrame(int(tracks.currentFrame()));
+    updatePanel(TimelinePanel); // with the ranges of the scene, which else would get those that were shown
     if (isOldFormat) {
         if (window && hasOldTracks(*currentScene) && wantsConversion(*window))
             tracks.convertTracks(nullptr);

@@ -325,7 +325,8 @@ Edit Controls::apply(const qvEvent& event, std::type_identity_t<std::span<const 
     const bool changed = m_recorded == event.controlId;
     if (told == Told::Changes)
         return changed ? Edit::Live : Edit::None;
-    m_recorded = 0;
+    if (sender.entry->row.kind != ControlRow::Direction) // a double click there goes on with its first click
+        m_recorded = 0;
     // What was typed may lie outside of what is allowed.
     for (const Setting<T>& setting : settings)
         if (!targets.empty() && placeOf(setting.id).entry == sender.entry)

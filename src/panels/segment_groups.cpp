@@ -138,7 +138,8 @@ private:
     void makeGroup(bool hard);
     void groupText(int mode);
 
-    void end(const Members& selected);
+    enum LaunchOrder { Anew, Stays };
+    void end(const Members& selected, LaunchOrder order = Anew);
     void select(const Members& members);
 
     SceneX& m_scene;
@@ -157,12 +158,12 @@ void Grouping::select(const Members& members)
     updatePanel(PreviewPanel, 1);
 }
 
-void Grouping::end(const Members& selected)
+void Grouping::end(const Members& selected, LaunchOrder order)
 {
     Array<NamedRef> names; // a group goes when no segment uses it any more
     for (const SceneMember* member : selected)
         names.append(member->ref());
-    if (auto* transition = dynamic_cast<AnimTransition*>(&m_segment))
+    if (auto* transition = dynamic_cast<AnimTransition*>(&m_segment); transition && order == Anew)
         transition->clearLaunchOrder();
     m_row.track.propagateSegments(m_index);
     tracks().tidyAllTrackGroups();
@@ -203,7 +204,7 @@ void Grouping::addToGroup(Group& group)
         return;
     tracks().recordUndo();
     tracks().setSegmentGroupMembers(&m_row, &group, m_objects);
-    end(one(&group));
+    end(one(&group), Stays);
 }
 
 static bool askGroupName(char name[256])

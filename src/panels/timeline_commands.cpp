@@ -76,7 +76,8 @@ static void moveSelectedObjects(int row)
     for (SceneMember* object : objects)
         if (!target || tracks().trackOfObject(object) != target)
             moving.append(object);
-    if (!moving.count() || !tracks().ensureNewTrackFormat(row) || !tracks().confirmDeleteObjects(row, moving))
+    if (!moving.count() || (target && !tracks().ensureNewTrackFormat(row)) ||
+        !tracks().confirmDeleteObjects(row, moving))
         return;
     tracks().sortByTrackOrder(moving);
     tracks().recordUndo();
@@ -144,7 +145,6 @@ void convertSelectedTrack()
         return;
     tracks().convertTracks(&row->track);
     tracks().refreshTracks(row);
-    updatePanel(AnimationControlPanel);
     showTimelineFrame(int(tracks().currentFrame()));
 }
 

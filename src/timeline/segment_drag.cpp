@@ -94,8 +94,9 @@ static FrameLimits limitsOf(const VolmoTrackManager& tracks)
 
 void VolmoTrackManager::beginMultiRowDrag(SegmentControl& pressed, DragMode mode, bool shift, bool alt)
 {
-    buildSnapPoints(int(currentFrame()), true, pressed.isSelected(), &pressed);
-    const bool isScaled = alt && mode != DragBody, withRuns = pressed.isSelected() && (mode == DragBody || alt);
+    const bool isScaled = alt && mode != DragBody; // what is selected, from any edge of its row
+    const bool withRuns = isScaled ? pressed.row.firstSelectedSegment() >= 0 : pressed.isSelected() && mode == DragBody;
+    buildSnapPoints(int(currentFrame()), true, withRuns || pressed.isSelected(), withRuns ? nullptr : &pressed);
     m_drag = std::make_shared<SegmentDrag>();
     SegmentDrag& drag = *m_drag;
     const auto add = [&](Row& row, int runFirst, int runLast) {
@@ -114,7 +115,7 @@ void VolmoTrackManager::beginMultiRowDrag(SegmentControl& pressed, DragMode mode
             add(*row, row->firstSelectedSegment(), row->lastSelectedSegment());
 
     drag.pressed = framesOf(*pressed.segment);
-    drag.mode = isScaled && !withRuns ? NoDrag : mode; // only what is selected can be scaled
+    drag.mode = isScaled && !withRuns ? NoDrag : mode;
     drag.alt = alt;
     const VolmoTrackSegmentControl* beside = pressed.row.segmentControl(mode == DragStart ? i - 1 : i + 1);
     const bool arePoses = beside && drag.pressed.isPose && beside->segment->segmentKind() == PoseSegment;

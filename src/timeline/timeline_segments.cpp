@@ -365,9 +365,6 @@ static void removeSelectedSegments(VolmoTrackManager& tracks)
             tracks.selectTrackRows(row, false);
             sendPanelCommand(TimelinePanel, TimelineAddPose, PoseInEdit);
         }
-    showTimelineFrame(int(tracks.currentFrame()));
-    updatePanel(AnimationControlPanel);
-    tracks.refreshTracks(nullptr);
 }
 
 void VolmoTrackManager::deleteSelectedSegments()
@@ -385,6 +382,9 @@ void VolmoTrackManager::deleteSelectedSegments()
         return;
     recordUndo();
     removeSelectedSegments(*this);
+    showTimelineFrame(int(currentFrame()));
+    updatePanel(AnimationControlPanel);
+    refreshTracks(nullptr);
 }
 
 void VolmoTrackManager::clearSegmentsOfRows(Row* only)

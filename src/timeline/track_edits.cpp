@@ -139,4 +139,5 @@ void VolmoTrackManager::convertTracks(AnimTrack* only)
                 segment->convertToNewFormat();
     checkEditAtPose(false, true, false, nullptr, nullptr, true);
     recomputeTracks(nullptr);
+    updatePanel(AnimationControlPanel);
 }

@@ -278,7 +278,7 @@ void VolmoTrackManager::deleteSelectedTracks(Row* row, bool ask)
     for (int i = scene.trackCount() - 1; i >= 0; i--)
         if (doomed.indexOf(trackAt(i)->ref()) >= 0)
             deleteTrack(*this, i);
-    updatePanel(ObjectPanel);
+    getApp()->objectManager->selectionChanged();
     refreshTracks(nullptr);
 }
 
@@ -309,6 +309,7 @@ static AnimTrack& duplicate(VolmoTrackManager& tracks, AnimTrack& source, Member
     Members originals;
     source.associatedObjects(originals);
     getApp()->objectManager->duplicateTrackObjects(originals, objects);
+    tracks.deselectAllSegments(nullptr); // and so in the copy
     AnimTrack& copy = *tracks.addTrack(source.name(), objects, AnimTrack::ObjectTrack, true, false, false);
     copy.copyFrom(source);
     copy.remapObjects(&source, originals, objects);

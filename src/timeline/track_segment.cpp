@@ -217,7 +217,7 @@ bool VolmoTrackSegmentControl::onMouseMove(qvEvent& event)
     qvControl::onMouseMove(event);
     const int x = mapPointTo(event.point, row).x();
     if (!m_dragging || !isMouseDown())
-        showCursor(isPointerInside() && modeAt(x) != VolmoTrackManager::DragBody);
+        showCursor(isPointerInside() && !row.isLocked() && modeAt(x) != VolmoTrackManager::DragBody);
     else
         tracks().continueMultiRowDrag(x - m_pressX, event.shift);
     return false;
@@ -246,7 +246,9 @@ void VolmoTrackSegmentControl::click(bool shift)
 void VolmoTrackSegmentControl::addPoseAt(int x)
 {
     const bool hasRoom = segment->segmentKind() == TransitionSegment && segment->length > 2;
-    showTimelineFrame(row.timeline.frameNear(x));
+    const int frame = row.timeline.frameNear(x);
+    click(m_shift); // which moves the time marker
+    showTimelineFrame(frame);
     if (!hasRoom)
         return beep();
     tracks().selectTrackRows(&row, false);

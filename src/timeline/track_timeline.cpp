@@ -35,7 +35,7 @@ VolmoMultiTrackControl::VolmoMultiTrackControl(const qvRect& frame, qvWindow* pa
     : qvWindow(frame, parent, "Tracks"), m_ruler("Time", {}, this, Ruler, 0, 0, 300, 0, 300, 0, 300, false, 30, false),
       m_timeField(box(85, 2, 90, 22), this, TimeTyped), m_zoomOut({}, this, ZoomOut), m_zoomIn({}, this, ZoomIn),
       m_fit({}, this, Fit), m_acrossBar({}, this, ScrollAcross, false, 0, 10), m_downBar({}, this, ScrollDown, true),
-      m_nameField({}, this, NameTyped), m_labelField({}, this, LabelTyped)
+      m_nameField({}, this, NameTyped), m_labelField({}, this, LabelTyped, qvEditField::AllowEmpty)
 {
     tracks().clampToRange = false;
     for (int i = 0; i < VolmoTrackPictureButtonControl::ColumnCount; i++) {
@@ -392,20 +392,22 @@ void VolmoMultiTrackControl::scrollRows(const qvEvent& event)
     }
 }
 
-// With Shift, what is dragged on the ruler meets the segments.
+// With Shift, what is dragged on the ruler meets the segments. Neither end of the work range passes the other.
 void VolmoMultiTrackControl::snapRuler()
 {
-    const auto snap = [&](int frame, bool toCurrentFrame, void (qvTimeline::*set)(int)) {
+    const auto snap = [&](int frame, bool toCurrentFrame, void (qvTimeline::*set)(int), int least = 0,
+                          int most = VolmoTrackManager::frameLimit) {
         tracks().buildSnapPoints(m_ruler.currentFrame(), toCurrentFrame, false, nullptr);
-        if (const int snapped = tracks().snapToMarker(frame); snapped != frame)
+        const int snapped = tracks().snapToMarker(frame);
+        if (snapped != frame && least <= snapped && snapped <= most)
             (m_ruler.*set)(snapped);
     };
     if (m_ruler.dragTarget() == qvTimeline::CurrentFrame)
         snap(m_ruler.currentFrame(), false, &qvTimeline::setCurrentFrame);
     else if (m_ruler.dragTarget() == qvTimeline::InPoint)
-        snap(m_ruler.inPoint(), true, &qvTimeline::setInPoint);
+        snap(m_ruler.inPoint(), true, &qvTimeline::setInPoint, 0, m_ruler.outPoint());
     else if (m_ruler.dragTarget() == qvTimeline::OutPoint)
-        snap(m_ruler.outPoint(), true, &qvTimeline::setOutPoint);
+        snap(m_ruler.outPoint(), true, &qvTimeline::setOutPoint, m_ruler.inPoint());
 }
 
 bool VolmoMultiTrackControl::onCommand(qvEvent& event)

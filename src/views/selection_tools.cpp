@@ -98,7 +98,7 @@ void selectAtPixel(Camera& camera, int width, int height, int x, int y, const Se
         else
             scene.makePrimary(member);
         if (keys.control)
-            selectWithTrack(member);
+            selectWithTrack(whole);
         else if (keys.alt && !keys.control)
             getApp()->objectManager->selectWholeTextBlocks();
     } else if (!keys.shift) {

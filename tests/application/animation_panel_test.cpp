@@ -238,6 +238,7 @@ TEST_F(AnimationPanel, EachActionIsOneUndoStep)
     } cases[] = {
         {true, 0, "drag id:10180 60 20 90 20 5"},
         {true, 0, "drag id:10219 20 20 35 30 5"},
+        {true, 0, "double id:10219 30 36"},
         {true, 0, "press id:10180 60 20\nrelease id:10180 60 20", 0},
         {true, 0, enter(LocalRotation, "30", 1)},
         {true, 0, click(MoveXYZ)},
@@ -481,6 +482,23 @@ TEST(SegmentGroups, ReachLaterPoses)
     show(1); // it says how objects start, not how poses arrange them
     play(choose(Grouping, "Group Text By/Character"));
     EXPECT_EQ(groups(), "3 3 1 1 ");
+}
+
+TEST(SegmentGroups, GrowWithoutANewLaunchOrder)
+{
+    AnimationWindow window;
+    SceneX& scene = window.scene();
+    VolmoTrackManager& tracks = *window.app->trackManager;
+    tracks.updateSegmentSelection(tracks.trackControlAt(0)->segmentControl(1), true, false, true);
+    auto& transition = static_cast<AnimTransition&>(*scene.trackAt(0)->segment(1));
+    scene.select(scene.objectAt(0));
+    play(choose(Grouping, "Group Text By/Word"));
+    scene.select(scene.objectAt(5));
+    play(choose(CascadeOrder, "Selection Order"));
+    scene.select(scene.objectAt(3));
+    play(choose(Grouping, 2000));
+    ASSERT_EQ(transition.groups[0].members.count(), 3);
+    EXPECT_EQ(transition.launchOrder[0].name(), std::string(scene.objectAt(5)->name()));
 }
 
 // The selected group goes in the middle of the command.

@@ -9,6 +9,7 @@
 #include "document/undo.h"
 #include "timeline/track_manager.h"
 #include "ui/loops.h"
+#include "views/selection_tools.h"
 
 #include <gtest/gtest.h>
 
@@ -66,6 +67,7 @@ TEST_F(Timeline, ClicksSelectSegments)
         {"Shift", at(a, 70), " 0:1* 1:1"},
         {"Shift", at(a, 40), " 1:1*"},
         {"", at(b, 70), " 1:2*"},
+        {"Alt", at(a, 70), " 0:2*"},
         {"", at(b, 200), ""},
     };
     for (const auto& click : clicks) {
@@ -146,6 +148,18 @@ TEST_F(Timeline, ADragOutAndBackChangesNothing)
     EXPECT_EQ(text(row), "P0-29 T30-59 P60-89 T90-119 P120-149");
     play("wait 600\nhold Alt\n" + drag(at(row, 60), at(row, 40)) + "let Alt\n"); // an edge that isn't selected
     EXPECT_EQ(text(row), "P0-29 T30-59 P60-89 T90-119 P120-149");
+}
+
+TEST_F(Timeline, AltScalesFromBothSidesOfABorder)
+{
+    addTrack("Row", "P0-29 T30-59 P60-89 T90-119 P120-149");
+    for (const int side : {-2, 2}) {
+        const VolmoTrackControl& row = *timeline->trackControl(0); // undo makes it anew
+        tracks.updateSegmentSelection(row.segmentControl(2), true, false, false);
+        play("wait 600\nhold Alt\n" + drag(at(row, 60, side), at(row, 40, side)) + "let Alt\n");
+        EXPECT_EQ(text(row), "P0-29 T30-39 P40-89 T90-119 P120-149") << side;
+        app->sceneManager->undo();
+    }
 }
 
 // By edges and bodies, over two rows, with Shift and Alt, in a few large steps
@@ -231,6 +245,10 @@ TEST_F(Timeline, WithShiftTheRulerMeetsTheSegments)
         EXPECT_EQ(timeline->ruler().currentFrame(), shift.empty() ? 57 : 60);
         play(drag(onRuler(timeline->ruler().currentFrame()), onRuler(0)));
     }
+    timeline->ruler().setInPoint(20);
+    timeline->ruler().setOutPoint(58);
+    play("hold Shift\n" + drag(onRuler(21), onRuler(57)) + "let Shift\n"); // 60 is near, but behind the other end
+    EXPECT_NEAR(timeline->ruler().inPoint(), 56, 2);
 }
 
 // ---- Names and buttons
@@ -338,6 +356,8 @@ TEST_F(Timeline, NamesAndLabelsAreKept)
     play("wait 600\ndouble" + at(a, 40) + "type \"gone\"\nkey Escape");
     EXPECT_STREQ(segment.description, "Fly 'in'");
     EXPECT_EQ(undoSteps(), undos + 1);
+    play("wait 600\ndouble" + at(a, 40) + "key Backspace\nkey Enter");
+    EXPECT_STREQ(segment.description, "");
     play("wait 600\ndouble" + at(a, 40) + "type \"new\"");
     tracks.clearRange(&a, 0, 100); // the segment goes while its label is being typed
     play("key Enter");
@@ -435,6 +455,21 @@ TEST_F(Timeline, RowsAreSelectedInRanges)
     EXPECT_EQ(selection(), "");
     tracks.selectAllSegmentsOfRow(3); // the animation controls show the first one, and so change all
     EXPECT_EQ(selection(), " 3:0* 3:1 3:2 3:3");
+}
+
+// The click selects a group, which is on no track itself.
+TEST_F(Timeline, CtrlAndAClickInTheViewSelectTheTrackOfAGroup)
+{
+    VolmoTrackControl &a = addTrack("A", "P0-29"), &b = addTrack("B", "P0-29");
+    Array<SceneMember*> cube;
+    cube.append(ObjectP::makeCube(&scene(), "cube", 20, 20, 20));
+    tracks.addObjectsToTrack(0, cube, nullptr, true);
+    a.track.segment(0)->groupObjects(&scene(), "Word", cube, true);
+    tracks.setCurrentTime(0); // which puts it there
+    tracks.selectTrackRows(&b, false);
+    selectAtPixel(*scene().cameraAt(0), 100, 100, 50, 50, {.control = true});
+    EXPECT_TRUE(a.isSelected());
+    EXPECT_EQ(scene().primarySelection(), cube[0]);
 }
 
 // ---- Presets
