@@ -235,7 +235,6 @@ static void updateTimeline(VolmoTrackManager& tracks)
     updatePanel(AnimationControlPanel);
     updatePanel(TimelinePanel);
     tracks.refreshTracks(nullptr);
-    showTimelineFrame(int(tracks.currentFrame()));
 }
 
 // Selects the members anew in the same order, those in groups by their group.
@@ -268,7 +267,6 @@ void VolmoSceneManager::refreshAfterUndo(int code)
         updatePanel(ObjectPanel);
         objects.selectionChanged();
         reloadLight(); // clearing all objects resets the lights, too
-        showTimelineFrame(int(tracks.currentFrame()));
         tracks.setCurrentTime(tracks.currentFrame());
         if (code == AnimTrackMember)
             selectParents(*currentScene);

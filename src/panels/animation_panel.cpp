@@ -108,8 +108,9 @@ static int heightOf(bool advanced)
 void VolmoAnimControlPanel::setAdvanced(bool on)
 {
     getApp()->sceneManager->setAnimationWindowAdvanced(on);
+    const int wanted = heightOf(on), room = clientRect().height(); // in a recalled workspace that of either mode
     if (qvFrameWindow* window = getApp()->frameManager->frameWindow)
-        growBottomBand(window->tree(), heightOf(on) - contentHeight());
+        growBottomBand(window->tree(), on ? std::max(wanted - room, 0) : wanted - std::min(contentHeight(), room));
     update(0);
 }
 

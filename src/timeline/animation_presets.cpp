@@ -224,7 +224,7 @@ int VolmoTrackManager::loadAnimationPreset(const char* name, const char* folder,
     const CameraOnline online;
     if (!applyPresetTrack(*row, preset, replace, beforeChange))
         return -1;
-    currentScene()->cameraAt(0)->copySettings(camera);
+    currentScene()->cameraAt(0)->copyAllSettings(camera);
     getApp()->cameraManager->updateCameraAspects(0, 0);
     recomputeTracks(nullptr);
     for (PanelId panel : {PreviewPanel, OutputPanel, TimelinePanel, AnimationControlPanel})

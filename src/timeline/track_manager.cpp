@@ -44,7 +44,7 @@ void VolmoTrackManager::setCurrentTime(double frame)
     if (!scene)
         return;
     const AnimGlobals& range = *scene->animGlobals();
-    if (clampToRange)
+    if (clampToRange && frame != range.currFrame()) // the marker stays where a timeline has left it
         frame = std::min(std::max(frame, double(range.frameStart())), double(range.frameEnd()));
     setSceneTime(*scene, frame);
     if (CameraX* camera = currentCamera())
@@ -219,8 +219,7 @@ void VolmoTrackManager::invalidateClothObjects()
 enum TrackSolo { SoloOn = 0, SoloOff = 1, SoloGhost = 2 };
 enum TrackSwitch { SwitchedOn = 0, SwitchedOff = 1 }; // vis: shown or not; lock: locked or free
 
-// Whether any track of the scene is soloed; `ghost`: the others remain visible beside it.
-static bool anyTrackSoloed(const SceneX& scene, bool* ghost = nullptr)
+bool anyTrackSoloed(const SceneX& scene, bool* ghost)
 {
     bool soloed = false;
     for (const SceneMember* each : scene.members(AnimTrackMember)) {

@@ -202,6 +202,9 @@ private:
 
 VolmoTrackManager& tracks(); // of this run
 
+// Whether any track of the scene is soloed; `ghost`: the others remain visible beside it.
+bool anyTrackSoloed(const SceneX& scene, bool* ghost = nullptr);
+
 // The files of presets, in one folder a kind. A name that doesn't stand for one file in it gives an empty path.
 void userPresetPath(const char* kindFolder, const char* fileName, FilePath& out);
 void listUserPresets(const char* kindFolder, Array<String>& names); // which replace those that the list has

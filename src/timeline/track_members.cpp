@@ -70,6 +70,8 @@ AnimTrack* VolmoTrackManager::addTrack(const char* name, const Members& members,
         if (isNew) {
             removeMembersFromTracks(objects);
             tidyAllTrackGroups();
+            if (!multiTrack && anyTrackSoloed(scene)) // soloed, too: else it would be hidden, and nobody could show it
+                track->solo = 0;
         }
         track->setAssociatedObjects(objects);
     }

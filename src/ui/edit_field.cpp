@@ -65,8 +65,11 @@ void qvEditField::getText(char* buffer, int size) const
 
 void qvEditField::setText(const char* newText)
 {
-    if (text() != newText)
+    if (text() != newText) {
         SetWindowText(handle(), newText);
+        if (hasFocus()) // what is typed next takes its place
+            SendMessage(handle(), EM_SETSEL, 0, -1);
+    }
     m_savedText = m_notifiedText = text();
 }
 

@@ -153,6 +153,9 @@ TEST_F(TimelinePanelTest, TypedTimesAreLimited)
              "\" text id:10075");
         EXPECT_EQ(frame(), c.frame) << c.typed;
     }
+    play("click id:10075");
+    showTimelineFrame(20); // as while it plays
+    play("type \"15:00\"\nkey Enter");
     updatePanel(TimelinePanel);
     EXPECT_EQ(frame(), 450);
 

@@ -6,6 +6,8 @@
 #include "timeline_rows.h"
 
 #include "anim/anim_transition.h"
+#include "document/camera_manager.h"
+#include "document/default_scene.h"
 #include "document/undo.h"
 #include "timeline/track_manager.h"
 #include "ui/loops.h"
@@ -477,6 +479,8 @@ TEST_F(Timeline, CtrlAndAClickInTheViewSelectTheTrackOfAGroup)
 TEST_F(Timeline, PresetsAreAppliedToOtherTracks)
 {
     const char* folder = "Object Animations";
+    VolmoCameraManager& cameras = *app->cameraManager;
+    cameras.applyLensPreset(WideAngleLens, false);
     VolmoTrackControl& source = addTrack("Source", "P10-19 T20-49 P50-59");
     auto& transition = static_cast<AnimTransition&>(*source.track.segment(1));
     transition.sequence.overlap = 30;
@@ -490,8 +494,11 @@ TEST_F(Timeline, PresetsAreAppliedToOtherTracks)
     VolmoTrackControl& row = addTrack("Row", "P100-109");
     tracks.selectTrackRows(&row, false);
     tracks.storeCurrentFrame(50);
+    cameras.applyLensPreset(PortraitLens, false);
     EXPECT_EQ(tracks.loadAnimationPreset("Flight", folder), 0);
     EXPECT_EQ(text(row), "P50-59 T60-89 P90-99 P100-109");
+    cameras.refreshAfterLoad(); // sets the lens that the camera names
+    EXPECT_EQ(currentLens(), 28);
     EXPECT_EQ(static_cast<AnimTransition&>(*row.track.segment(1)).sequence.overlap, 30);
     EXPECT_STREQ(row.track.segment(1)->description, "Fly 'in'");
 

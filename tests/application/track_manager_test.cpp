@@ -62,6 +62,11 @@ TEST_F(Tracks, HideTheirObjects)
     otherTrack.vis = Off;
     application.app->cameraManager->fitAll(false);
     EXPECT_LT(length(scene.cameraAt(0)->getTarget()), 1);
+
+    for (const int solo : {Ghost, On}) { // a new object is shown: without a timeline nobody could do that later
+        otherTrack.solo = solo;
+        EXPECT_TRUE(tracks.isObjectRenderable(&newSolid())) << solo;
+    }
 }
 
 TEST_F(Tracks, BeginWithAPoseOfOneSecond)
@@ -81,6 +86,9 @@ TEST_F(Tracks, BeginWithAPoseOfOneSecond)
     }
     tracks.setCurrentTime(-5); // without a timeline frames stay in the range
     EXPECT_EQ(tracks.currentFrame(), 50);
+    tracks.storeCurrentFrame(400); // but for the one where a timeline has left the marker
+    tracks.setCurrentTime(400);
+    EXPECT_EQ(tracks.currentFrame(), 400);
 }
 
 // Edits hold at poses. Between them the user is told why not, once.
