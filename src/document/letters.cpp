@@ -148,9 +148,33 @@ LetterPlaces::LetterPlaces(const TextBlock& block) : alignment(block.alignmentSu
             }
 }
 
+// On an arch each letter is turned another way, or is larger than the one before. The title leans as a third of them
+// do, else as the one in the middle, or not at all. It is as large as at home, unless all letters are larger or
+// smaller.
+static Matrix4 leanOfArch(const std::vector<Matrix4>& letters, const Matrix4& home)
+{
+    const auto size = [](const Vec3& corner) { return length(corner); };
+    const Vec3 atHome = along(home, {1, 1, 0});
+    Array<Vec3> corners;
+    for (const Matrix4& letter : letters)
+        corners.append(along(letter, {1, 1, 0}));
+    const auto oddness = [&, middle = mean(corners)](const Vec3& corner) { // rounded: of two as near it is the first
+        const auto isSame = [&](const Vec3& other) { return length(other - corner) < 0.01; };
+        const double share = double(std::ranges::count_if(corners, isSame)) / corners.count();
+        return share > 0.3 ? -share : std::round(100 * length(corner - middle));
+    };
+    const auto usual = std::ranges::min_element(corners, {}, oddness);
+    if (atHome == Vec3() || *usual == Vec3()) // sized to nothing
+        return home;
+    const bool isStraight = length(unit(*usual) - unit(atHome)) < 0.15;
+    const auto [least, most] = std::ranges::minmax(corners, {}, size);
+    const double factor = std::clamp(size(atHome), size(least), size(most)) / size(isStraight ? atHome : *usual);
+    return (isStraight ? home : letters[size_t(usual - corners.begin())]) * Matrix4().setScale(factor, factor, factor);
+}
+
 // A title that was turned as one has the matrix of its letters, though one may have been turned alone since. Else it is
 // the one that leads from the middle of each line to that of the next: words that were turned in their places stand as
-// at home, and so does an arch. Only letters that stay tell it, so that they go back the same way.
+// at home. Only letters that stay tell it, so that they go back the same way.
 Matrix4 LetterPlaces::titleOf(const std::vector<Led>& letters, size_t k)
 {
     struct Middle {
@@ -176,6 +200,14 @@ Matrix4 LetterPlaces::titleOf(const std::vector<Led>& letters, size_t k)
     const auto isUnlike = [&](const Led& led) { return !led.isNew && !areAlike(led.old->stands[k].matrix, most); };
     if (std::ranges::count_if(letters, isUnlike) <= 1)
         return most;
+    Matrix4 best = k ? letters[0].old->stands[0].matrix : Matrix4();
+    if (lines.size() == 1) {
+        std::vector<Matrix4> own;
+        for (const Led& led : letters)
+            if (!led.isNew)
+                own.push_back(led.old->stands[k].matrix);
+        return leanOfArch(own, best);
+    }
 
     const auto misses = [&](const Matrix4& matrix) {
         double sum = 0;
@@ -183,7 +215,6 @@ Matrix4 LetterPlaces::titleOf(const std::vector<Led>& letters, size_t k)
             sum += length(line.place - all.place - along(matrix, line.pivot - all.pivot));
         return sum;
     };
-    Matrix4 best = k ? letters[0].old->stands[0].matrix : Matrix4();
     double least = misses(best) / 2;
     for (const auto& [number, line] : lines)
         if (const double missed = misses(line.matrix); missed < least) {

@@ -108,9 +108,10 @@ static int heightOf(bool advanced)
 void VolmoAnimControlPanel::setAdvanced(bool on)
 {
     getApp()->sceneManager->setAnimationWindowAdvanced(on);
-    const int wanted = heightOf(on), room = clientRect().height(); // in a recalled workspace that of either mode
+    const int wanted = heightOf(on), room = clientRect().height();
+    const int shown = room == wanted ? wanted : std::min(contentHeight(), room); // recalled workspaces have either room
     if (qvFrameWindow* window = getApp()->frameManager->frameWindow)
-        growBottomBand(window->tree(), on ? std::max(wanted - room, 0) : wanted - std::min(contentHeight(), room));
+        growBottomBand(window->tree(), wanted - shown);
     update(0);
 }
 

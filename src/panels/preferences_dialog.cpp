@@ -268,7 +268,7 @@ void VolmoPrefsDialog::restoreFactoryFiles()
 void VolmoSceneManager::showPreferences()
 {
     VolmoPrefsDialog().run();
-    updatePanel(PreviewPanel); // the usual floor and background may have come back
-    updatePanel(ProfilePanel);
+    for (const PanelId panel : {PreviewPanel, ProfilePanel, OutputPanel})
+        updatePanel(panel); // the usual floor, background and quality may have come back
     updatePanel(LightPanel, 1);
 }

@@ -690,6 +690,40 @@ TEST_F(TextObjects, StayOnAnArch)
     }
 }
 
+// An arch that was turned and sized as one: the row that is split off stands below, as slanted and large as the title.
+TEST_F(TextObjects, StandBelowEachOtherInASlantedArch)
+{
+    VolmoTrackManager& tracks = *application.app->trackManager;
+    const Matrix4 flat = Matrix4().setEulerRotation(0, 0, -35);
+    for (const double size : {1.0, 1.6}) {
+        TextBlock* text = typeText("Monday night", textAttr("Liberation Sans", 60), true);
+        const Array<SceneMember*> letters = addPose();
+        tracks.setCurrentTime(60);
+        for (int i = 0; i < letters.count(); i++) {
+            Placement place;
+            place.origin = scene().objectAt(i)->transform().origin();
+            place.moveTo({0, 500, 0});
+            place.turnAbout({}, Vec3(0, 0, 4 * (5 - i) + 35));
+            place.sizeAbout({}, {size, size, size});
+            scene().objectAt(i)->transform() = place.transform();
+        }
+        application.finishMove();
+        tracks.setCurrentTime(0);
+        editText(*text, [](TextBlock& edited) {
+            edited.deleteRange(6, 1);
+            insertText(edited, 6, "\r", *edited.attrAt(0));
+        });
+        tracks.setCurrentTime(60);
+        Array<Vec3> rows[2];
+        for (int i = 0; i < letters.count(); i++)
+            rows[i > 5].append(Placement(scene().objectAt(i)->transform()).place());
+        const Vec3 way = (mean(rows[1]) - mean(rows[0])) * flat * (1 / size);
+        EXPECT_LT(way.y, -60) << size;
+        EXPECT_LT(std::abs(way.x), 40) << size;
+        application.app->sceneManager->clearObjects();
+    }
+}
+
 // Outlines begin elsewhere when all lines are aligned alike.
 TEST_F(TextObjects, StayWhenAnotherLineIsMadeOrGoes)
 {
