@@ -17,7 +17,7 @@ namespace plat
 HMODULE thisModule();                  // the plug-in or program this layer is linked into
 std::string toLinux(const char* path); // drive letters and backslashes to a path of this system
 std::string fromLinux(const char* path);
-bool isFolder(const std::string& path); // also a link to one
+bool isFolder(const std::string& path);  // also a link to one
 std::string shownText(std::string text); // its paths as people here know them; each goes on to the end of its line
 
 // ---- System

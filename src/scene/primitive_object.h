@@ -67,7 +67,7 @@ public:
     void setPrimVal2(double value) { setPrimVal(&PrimitiveSettings::primVal2, value); }
     void setPrimVal3(double value) { setPrimVal(&PrimitiveSettings::primVal3, value); }
     void validatePrimValues(); // makes round ones round
-    int faceCount() const; // that can be left out
+    int faceCount() const;     // that can be left out
     bool faceOn(int i) const;
     void setFaceOn(int i, bool on);
     int meshType() const { return m_settings.meshType; }

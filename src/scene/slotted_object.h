@@ -18,8 +18,7 @@ public:
     void markReferences() override;
 
 protected:
-    // For copies and assignments. Mode 5 shares the other's references. In the others, a material of the same name in
-    // this scene is used (never with CopyWithinScene; with CopyOver it first takes the other's settings), else a copy.
+    // For copies and assignments; what each slot gets, materialForCopy tells.
     void takeMaterials(SlottedObject& other, CopyMode copyMode);
     void writeLook(CommandIO& io);                // smoothness and the front materials
     static void addSlotKeywords(Registry& table); // those of all objects, and the materials

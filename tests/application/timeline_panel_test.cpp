@@ -318,21 +318,23 @@ TEST_F(TimelinePanelTest, TheTitleKeepsItsOwnViewWhileTheCameraIsOffline)
         {"open a damaged one", [&] { play([&] { EXPECT_NE(app->openScene(damaged.c_str()), 0); }, "answer ok"); }},
         {"add a track", [&] { play(command + "\"Add Camera Track\""); }},
         {"reset it", [&] { play(command + "\"Reset Selected Tracks\""); }},
-        {"save and load a preset, undo",
+        {"save and load a preset",
          [&] {
              play("choose id:10262 \"Save Preset...\"\ntype Flight\nkey Enter\nanswer Track");
              tracks.deleteSelectedTracks(nullptr, false);
              play("click id:10262\nanswer menu=10279");
-             scenes.undo();
          }},
+        {"undo that", [&] { scenes.undo(); }},
     };
     for (const auto& [name, go] : ways) {
         scene().cameraAt(0)->setTumbleLeftRight(10);
         cameras.setCameraOffline(true, false, true);
         scene().cameraAt(0)->setTumbleLeftRight(70);
+        cameras.applyLensPreset(TelephotoLens, false);
         go();
         cameras.setCameraOffline(false, false, true);
         EXPECT_EQ(scene().cameraAt(0)->getTumbleLeftRight(), 10) << name;
+        EXPECT_EQ(currentLens(), 50) << name;
     }
 }
 
