@@ -149,8 +149,8 @@ LetterPlaces::LetterPlaces(const TextBlock& block) : alignment(block.alignmentSu
 }
 
 // On an arch each letter is turned another way, or is larger than the one before. The title leans as a third of them
-// do, else as the one in the middle, or not at all. It is as large as at home, unless all letters are larger or
-// smaller.
+// do, else as the one nearest to their mean, or not at all if that one hardly does. It is as large as at home, unless
+// all letters are larger or smaller.
 static Matrix4 leanOfArch(const std::vector<Matrix4>& letters, const Matrix4& home)
 {
     const auto size = [](const Vec3& corner) { return length(corner); };
@@ -158,13 +158,14 @@ static Matrix4 leanOfArch(const std::vector<Matrix4>& letters, const Matrix4& ho
     Array<Vec3> corners;
     for (const Matrix4& letter : letters)
         corners.append(along(letter, {1, 1, 0}));
-    const auto oddness = [&, middle = mean(corners)](const Vec3& corner) { // rounded: of two as near it is the first
+    const Vec3 middle = mean(corners);
+    const auto oddness = [&](const Vec3& corner) { // rounded: of two as near it is the first
         const auto isSame = [&](const Vec3& other) { return length(other - corner) < 0.01; };
         const double share = double(std::ranges::count_if(corners, isSame)) / corners.count();
         return share > 0.3 ? -share : std::round(100 * length(corner - middle));
     };
     const auto usual = std::ranges::min_element(corners, {}, oddness);
-    if (atHome == Vec3() || *usual == Vec3()) // sized to nothing
+    if (atHome == Vec3() || *usual == Vec3() || size(middle) < 0.1 * size(*usual)) // sized to nothing, or a ring
         return home;
     const bool isStraight = length(unit(*usual) - unit(atHome)) < 0.15;
     const auto [least, most] = std::ranges::minmax(corners, {}, size);
@@ -184,10 +185,12 @@ Matrix4 LetterPlaces::titleOf(const std::vector<Led>& letters, size_t k)
     };
     Middle all;
     std::map<int, Middle> lines;
+    std::vector<Matrix4> own;
     for (const Led& led : letters) {
         if (led.isNew)
             continue;
         const Stand& stand = led.old->stands[k];
+        own.push_back(stand.matrix);
         for (Middle* middle : {&all, &lines[stand.line]}) {
             const double part = 1.0 / ++middle->count;
             middle->place += (led.old->places[k].place() - middle->place) * part;
@@ -197,17 +200,12 @@ Matrix4 LetterPlaces::titleOf(const std::vector<Led>& letters, size_t k)
     }
     const auto count = [](const auto& line) { return line.second.count; };
     const Matrix4& most = std::ranges::max_element(lines, {}, count)->second.matrix;
-    const auto isUnlike = [&](const Led& led) { return !led.isNew && !areAlike(led.old->stands[k].matrix, most); };
-    if (std::ranges::count_if(letters, isUnlike) <= 1)
+    const auto isUnlike = [&](const Matrix4& matrix) { return !areAlike(matrix, most); };
+    if (std::ranges::count_if(own, isUnlike) <= 1)
         return most;
     Matrix4 best = k ? letters[0].old->stands[0].matrix : Matrix4();
-    if (lines.size() == 1) {
-        std::vector<Matrix4> own;
-        for (const Led& led : letters)
-            if (!led.isNew)
-                own.push_back(led.old->stands[k].matrix);
+    if (lines.size() == 1) // they stand on none
         return leanOfArch(own, best);
-    }
 
     const auto misses = [&](const Matrix4& matrix) {
         double sum = 0;
