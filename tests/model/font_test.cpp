@@ -284,7 +284,7 @@ TEST_F(FontTest, SubroutinesMayEndWithDup)
         unsigned short key = 55665;
         for (size_t i = start; i < bytes.size(); i++) {
             const unsigned char old = (unsigned char)bytes[i], now = (unsigned char)(old ^ (key >> 8));
-            key = (unsigned short)(((encrypts ? now : old) + key) * 52845 + 22719);
+            key = (unsigned short)(((encrypts ? now : old) + key) * 52845u + 22719);
             bytes[i] = char(now);
         }
         if (!encrypts)
