@@ -380,7 +380,7 @@ TEST_F(ImageHost, SaysWhenMemoryIsShort)
     write("in.pgm", "P5 3000 2000 255\n" + std::string(6000000, '\0'));
     const std::string command = IMAGEHOST " --plugin " STAND_IN_PLUGIN " --replay --new --tile 3000x2000 in.pgm 2>said";
     std::set<int> codes;
-    for (int kilobytes = 10000; !codes.contains(Done); kilobytes += 5000) {
+    for (int kilobytes = 10000; !codes.contains(Done) && kilobytes < 1000000; kilobytes += 5000) {
         const int code = WEXITSTATUS(system(("ulimit -d " + std::to_string(kilobytes) + "; " + command).c_str()));
         ASSERT_TRUE(code == Done || read("said").starts_with("There is not enough memory")) << kilobytes;
         codes.insert(code);
